@@ -69,9 +69,14 @@ export const benchDatabase: Benchmark = async ({ page, url, runs }) => {
                     scope.sqlite3ApiConfig = { disable: { vfs: { kvvfs: true, opfs: true, 'opfs-vfs': true, 'opfs-wl': true } } };
                     const { default: initialise } = (await import(engineUrl)) as typeof import('@sqlite.org/sqlite-wasm');
                     const sqlite = await initialise();
+                    // The app shows its own engine one folder alone, whose files are taken.
+                    Reflect.deleteProperty(navigator.storage, 'getDirectory');
                     const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'bench' });
                     scope.bare = new pool.OpfsSAHPoolDb('/bench');
-                    scope.bare.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
+                    scope.bare.exec(
+                        `PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;
+                        PRAGMA temp_store = MEMORY; PRAGMA secure_delete = ON`,
+                    );
                     scope.bare.exec(create);
                 }
                 const db = scope.bare;

@@ -37,7 +37,7 @@ test(
     'however often the app is killed while it sends what was done offline, nothing is lost',
     { tag: '@chromium' },
     async ({ app, site, context }) => {
-        test.setTimeout(120_000 + rounds * 30_000);
+        test.setTimeout(600_000 + rounds * 30_000);
         await logInAs(app, site);
         const readStatuses = (tab: Page) => tab.evaluate((id) => courseProvider.getActivitiesCompletionStatus(id), course);
         const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));

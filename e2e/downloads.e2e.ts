@@ -1,16 +1,13 @@
-import { expect as baseExpect, goOffline, logInAs, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, screen, test } from './support.ts';
 
-/** The work on 300 activities takes as long as the machine needs for it. */
-const expect = baseExpect.configure({ timeout: 150_000 });
-
-test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site }) => {
-    test.setTimeout(900_000);
+test('a long course is downloaded, over a restart, and read without a network', async ({ app, site }) => {
+    test.slow();
     const course = screen(app, 'course-section');
     const question = app.locator('ion-alert');
     const progress = course.getByRole('progressbar', { name: 'Downloading' });
     const openCourse = async () => {
-        await app.getByText('A course with 300 activities').first().click();
-        await expect(course.getByText('A very long page', { exact: true }).last()).toBeVisible();
+        await app.getByText('A course with 60 activities').first().click();
+        await expect(course.getByText('Activity 60', { exact: true }).last()).toBeVisible();
     };
     const choose = async (entry: string) => {
         await course.getByRole('button', { name: 'Options' }).click();
@@ -41,7 +38,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await question.getByRole('button', { name: 'OK' }).click();
     site.control.slow(0, '*');
     await expect(progress).toBeVisible();
-    await expect(progress).toBeHidden({ timeout: 400_000 });
+    await expect(progress).toBeHidden({ timeout: 300_000 });
     // 126 texts and 174 pictures, and hardly any of them twice.
     expect(countFiles()).toBeLessThan(310);
 

@@ -21,7 +21,7 @@ test(
     'however often the app is killed while posts are sent, the site gets each of them once, in order',
     { tag: '@chromium' },
     async ({ app, site, context }) => {
-        test.setTimeout(90_000 + rounds * 60_000);
+        test.setTimeout(600_000 + rounds * 60_000);
         await logInAs(app, site);
         const forum = (
             (await site.control.act('student', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[]

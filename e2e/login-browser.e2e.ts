@@ -52,26 +52,34 @@ test('an identity provider leads into the app, and back to the same place after 
     await expect(screen(app, 'mainmenu')).toBeVisible();
 
     // Twice, for one time must not stand in the way of the next.
-    for (const place of ['Life on the shore', 'Who lives where']) {
-        await expect(app.getByText(place).first()).toBeVisible();
+    for (const [place, next] of [
+        ['Life on the shore', 'Who lives where'],
+        ['Who lives where', 'Splash zone'],
+    ]) {
+        const target = app.getByText(next).filter({ visible: true }).first();
+        const open = () =>
+            app
+                .getByText(place)
+                .filter({ visible: true })
+                .first()
+                .click({ timeout: 2000 })
+                .catch(() => undefined);
+        await expect(app.getByText(place).filter({ visible: true }).first()).toBeVisible();
         site.control.expireTokens('student');
-        // What the app reads by itself may find out first.
-        const open = (timeout?: number) => app.getByText(place).first().click({ timeout });
-        let isOpened = false;
         await expect(async () => {
-            isOpened ||= await open(2000).then(
-                () => true,
-                () => false,
-            );
+            // What the app reads by itself may find out first.
+            await open();
             await expect(dialog(app)).toContainText('Your session has ended.', { timeout: 5000 });
         }).toPass();
         await dialog(app).getByRole('button', { name: 'OK' }).click();
         await expect(dialog(app)).toHaveCount(0);
-        if (!isOpened) {
-            await open();
-        }
+        await expect(async () => {
+            if (!(await target.isVisible())) {
+                await open();
+            }
+            await expect(target).toBeVisible({ timeout: 5000 });
+        }).toPass();
     }
-    await expect(app.getByText('Splash zone').first()).toBeVisible();
 });
 
 test('an answer that is forged, or comes twice, changes nothing and says why', async ({ app, context, site }) => {

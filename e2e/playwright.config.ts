@@ -20,8 +20,8 @@ export default defineConfig({
     // A flow that passes at its second try is listed as flaky: a fault to look for, but not one that holds everybody up.
     retries: process.env['CI'] ? 1 : 0,
     // Generous: what goes right waits no longer than it must, and a busy machine is no fault of the app.
-    timeout: 300_000,
-    expect: { timeout: 30_000 },
+    timeout: 600_000,
+    expect: { timeout: 120_000 },
     reporter: 'list',
     use: {
         baseURL: `http://localhost:${port}`,

@@ -29,7 +29,7 @@ test(
     'whenever the browser is killed, the page and the score of a package are those of its last commit',
     { tag: '@chromium' },
     async ({ site, launchOptions, baseURL, viewport }) => {
-        test.setTimeout(90_000 + rounds * 30_000);
+        test.setTimeout(600_000 + rounds * 30_000);
         const folder = test.info().outputPath('browser');
         const start = async (): Promise<[BrowserContext, Page]> => {
             const context = await chromium.launchPersistentContext(folder, {

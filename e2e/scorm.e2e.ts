@@ -1,7 +1,7 @@
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 
 import { findPackage, packageName, played, readAttempt } from './scorm-packages.ts';
-import { expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { documentArrives, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -134,11 +134,9 @@ test('the parts of a package open one after the other, without a network too', a
     await page.locator('ion-select').click();
     await app.getByRole('radio', { name: 'In five minutes' }).click();
     await page.getByRole('button', { name: 'Tide table' }).click();
-    const opened = app.context().waitForEvent('page');
+    const arrived = documentArrives(app.context(), 'tides.pdf');
     await player(app).getByRole('button', { name: 'Open' }).click();
-    // The window opens with the tap, and is filled when the file is there.
-    await (await opened).waitForURL(/tides\.pdf/);
-    await (await opened).close();
+    await arrived;
     await leave(app);
 
     await app.context().setOffline(false);

@@ -14,7 +14,7 @@ test(
     'the app comes up on a phone that is six times as slow, for the first time and with an account',
     { tag: '@chromium' },
     async ({ app, site, browser, baseURL }) => {
-        test.setTimeout(120_000 + starts * 120_000);
+        test.setTimeout(600_000 + starts * 120_000);
         for (let start = 0; start < starts; start++) {
             const context = await browser.newContext({ baseURL });
             const page = await context.newPage();

@@ -1,5 +1,5 @@
 // What the flows share: a demo site of their own, the open app, and a quick way in.
-import { test as base, expect, type BrowserContext, type Locator, type Page } from '@playwright/test';
+import { test as base, expect, type BrowserContext, type Download, type Locator, type Page } from '@playwright/test';
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
@@ -31,6 +31,7 @@ export const test = base.extend<Fixtures>({
         }
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);
+        await keepAppOnDemand(context);
         const findLeaks = await watchSecrets(context, site);
         const violations = await watchPolicy(context);
         const rawNames = await watchNames(context);
@@ -219,8 +220,43 @@ export async function openTab(app: Page, name: string): Promise<void> {
     }).toPass();
 }
 
+/** Waits for a document in a window of its own, and closes that. Some browsers show documents there, others download them. */
+export async function documentArrives(context: BrowserContext, name: string): Promise<void> {
+    let download: Download | undefined;
+    context.once('download', (started) => (download = started));
+    const opened = await context.waitForEvent('page');
+    // The window opens with the tap, and is filled when the file is there.
+    await expect.poll(() => download?.suggestedFilename() ?? opened.url().split('/').at(-1)).toBe(name);
+    expect(await download?.failure()).toBeFalsy();
+    await opened.close();
+}
+
+/**
+ * To fetch the whole app for later takes the machine as long as a short flow. So the service worker does that when a flow wants it
+ * (`appIsKept`), and not some seconds after each start.
+ */
+async function keepAppOnDemand(context: BrowserContext): Promise<void> {
+    await context.addInitScript(() => {
+        if (window === window.top && 'ServiceWorker' in window) {
+            const { postMessage } = ServiceWorker.prototype;
+            ServiceWorker.prototype.postMessage = function (message: { type?: string }, options) {
+                if (message.type !== 'keep' || localStorage.getItem('keeps-app')) {
+                    postMessage.call(this, message, options as StructuredSerializeOptions);
+                }
+            };
+        }
+    });
+}
+
 /** Until the worker has all that the app needs without a network. */
 export async function appIsKept(page: Page): Promise<void> {
+    await page.evaluate(async () => {
+        localStorage.setItem('keeps-app', 'true');
+        const { active } = await navigator.serviceWorker.ready;
+        const isLanguage = (name: string) => name.startsWith('assets/lang/');
+        const loaded = performance.getEntriesByType('resource').map(({ name }) => name.slice(document.baseURI.length));
+        active?.postMessage({ type: 'keep', inUse: loaded.filter(isLanguage) });
+    });
     const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
     await expect.poll(() => page.evaluate(isKept), { timeout: 120_000 }).toBe(true);
 }

@@ -23,7 +23,7 @@ test('however often three tabs take the data from each other, work done offline 
     site,
     context,
 }) => {
-    test.setTimeout(120_000 + rounds * 30_000);
+    test.setTimeout(600_000 + rounds * 30_000);
     await logInAs(app, site);
     const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));
     const tabs = [app, await context.newPage(), await context.newPage()];

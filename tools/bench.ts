@@ -1,4 +1,5 @@
-// Measures the built app, always against a baseline taken in the same run. `npm run bench database` runs one benchmark.
+// Measures the built app, always against a baseline taken in the same run. `npm run bench database` runs one benchmark. With `--check`
+// each is only tried: it takes no more than the rounds that warm it up, and no time is judged.
 import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -39,8 +40,11 @@ const benchmarks: Record<string, Benchmark> = {
     interactive: benchInteractive,
 };
 
-const { values, positionals } = parseArgs({ options: { runs: { type: 'string', default: '9' } }, allowPositionals: true });
-const runs = Math.max(5, Number(values.runs) || 0);
+const { values, positionals } = parseArgs({
+    options: { runs: { type: 'string', default: '9' }, check: { type: 'boolean', default: false } },
+    allowPositionals: true,
+});
+const runs = values.check ? 0 : Math.max(5, Number(values.runs) || 0);
 const names = positionals.length ? positionals : Object.keys(benchmarks);
 const unknown = names.find((name) => !(name in benchmarks));
 if (unknown) {
@@ -74,28 +78,51 @@ function print({ name, baseline, limit, samples }: Measure): boolean {
     return isFast;
 }
 
-if (!isBuilt() && !(await build())) {
+/** How long a benchmark may take, in milliseconds. One that hangs would keep the others from their turn. */
+const LONGEST = 30 * 60_000;
+
+/** Runs a benchmark in a browser of its own, so that it finds nothing of the one before, whatever became of that. */
+async function run(name: string, url: string): Promise<Measure[]> {
+    const profile = mkdtempSync(join(tmpdir(), 'quenlark-bench-'));
+    try {
+        // Private windows keep files in memory, so a usual profile it is.
+        const browser = await chromium.launchPersistentContext(profile, { executablePath: requireChromium() });
+        const limit = setTimeout(() => void browser.close(), LONGEST);
+        try {
+            return await benchmarks[name]({ page: await browser.newPage(), url, runs });
+        } finally {
+            clearTimeout(limit);
+            await browser.close();
+        }
+    } finally {
+        rmSync(profile, { recursive: true, force: true });
+    }
+}
+
+// What is only tried takes the app as it was built last: others may be using that.
+if (!values.check && !isBuilt() && !(await build())) {
     process.exit(1);
 }
 const server = await serveApp({ port: 0 });
 const url = `http://localhost:${(server.address() as AddressInfo).port}`;
-const profile = mkdtempSync(join(tmpdir(), 'quenlark-bench-'));
-let areFast = true;
+const slow: string[] = [];
+const failed: string[] = [];
 
-try {
-    // Private windows keep files in memory, so a usual profile it is.
-    const browser = await chromium.launchPersistentContext(profile, { executablePath: requireChromium() });
-    for (const name of names) {
-        const page = await browser.newPage();
-        for (const measure of await benchmarks[name]({ page, url, runs })) {
-            areFast = print(measure) && areFast;
+for (const name of names) {
+    try {
+        const measures = await run(name, url);
+        if (values.check) {
+            console.log(`${name}: runs`);
+        } else if (!measures.map(print).every(Boolean)) {
+            slow.push(name);
         }
-        await page.close();
+    } catch (error) {
+        failed.push(name);
+        console.error(`\n${styleText('red', `${name} failed`)}: ${(error as Error).stack}`);
     }
-    await browser.close();
-} finally {
-    server.close();
-    server.closeAllConnections();
-    rmSync(profile, { recursive: true, force: true });
 }
-process.exit(areFast ? 0 : 1);
+server.close();
+server.closeAllConnections();
+
+console.log(`\n${names.length} benchmarks. Failed: ${failed.join(', ') || 'none'}. Too slow: ${slow.join(', ') || 'none'}.`);
+process.exit(failed.length || slow.length ? 1 : 0);

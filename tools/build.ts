@@ -44,8 +44,11 @@ function fingerprint(options: Required<BuildOptions>): string {
             exclude: ['**/*.generated.ts'],
         },
     ).sort()) {
-        const { size, mtimeMs } = statSync(join(root, file));
-        hash.update(`${file} ${size} ${mtimeMs}\n`);
+        const stats = statSync(join(root, file));
+        // The time of a folder changes with the generated files in it.
+        if (stats.isFile()) {
+            hash.update(`${file} ${stats.size} ${stats.mtimeMs}\n`);
+        }
     }
 
     return hash.digest('hex');

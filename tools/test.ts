@@ -68,9 +68,11 @@ try {
     process.exit(1);
 }
 
+const built = check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']);
+
 /** The flows start as soon as there is something to run them on. */
-async function buildAndFollow(): Promise<void> {
-    if (!(await check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']))) {
+async function followFlows(): Promise<void> {
+    if (!(await built)) {
         return;
     }
     const server = await serveApp({ port: 0 });
@@ -83,16 +85,20 @@ async function buildAndFollow(): Promise<void> {
     server.closeAllConnections();
 }
 
-/** What needs no browser runs beside them, one after the other. */
+/** The rest runs beside them, one after the other. */
 async function checkSources(): Promise<void> {
     const workers = { VITEST_MAX_WORKERS: process.env['VITEST_MAX_WORKERS'] ?? String(Math.max(1, cores - flowWorkers)) };
     await check('types', 'npm', ['run', '--silent', 'types']);
     await check('lint', 'npm', ['run', '--silent', 'lint']);
     await check('demo site and tools', 'npm', ['run', '--silent', 'unit:node'], workers);
     await check('unit tests', 'npm', ['run', '--silent', 'unit'], workers);
+    if (await built) {
+        // On a busy machine their times say nothing, but they should go on working.
+        await check('benchmarks, untimed', 'node', ['tools/bench.ts', '--check']);
+    }
 }
 
-await Promise.all([buildAndFollow(), checkSources()]);
+await Promise.all([followFlows(), checkSources()]);
 
 console.log(`In ${((Date.now() - started) / 1000).toFixed(0)} s:`);
 console.log(`${totals.passed} passed, ${totals.failed} failed`);

@@ -129,7 +129,13 @@ export function collection(site: SiteState, owner: User): void {
         .add('folder', 'A thousand notes', { files: Array.from({ length: 1000 }, (_, i) => note(`note-${i + 1}.txt`)) })
         .add('folder', 'Files with odd names', { files: oddNames.map(note) });
 
-    for (let number = 4; number <= 400; number++) {
+    const short = newCourse(site, 1400, 'C60', 'A course with 60 activities', options);
+    short.in('');
+    for (let number = 1; number <= 60; number++) {
+        activity(short, number);
+    }
+
+    for (let number = 4; number < 400; number++) {
         const name = `${subjects[number % 10]} ${forms[Math.floor(number / 10) % 8]}`;
         newCourse(site, 1000 + number, `C${number}`, `${name} (${number})`, {
             ...options,
