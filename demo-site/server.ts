@@ -75,6 +75,8 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
         socket.on('close', () => sockets.delete(socket));
     });
 
+    // On a busy machine a request may be under way just when the usual five seconds are over, and be lost.
+    server.keepAliveTimeout = 10 * 60_000;
     await new Promise<void>((resolve, reject) => {
         server.once('error', reject);
         server.listen(port, host, resolve);

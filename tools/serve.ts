@@ -91,6 +91,9 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         }
     });
 
+    // As in the demo site: a request that comes just when the server hangs up is lost.
+    server.keepAliveTimeout = 10 * 60_000;
+
     await new Promise<void>((resolve, reject) => {
         server.once('error', reject);
         server.listen(port, 'localhost', resolve);
