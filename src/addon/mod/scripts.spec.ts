@@ -5,13 +5,22 @@ import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
 import { AddonModChatModule } from './chat/chat.module';
+import { AddonModFeedbackModule } from './feedback/feedback.module';
 import { AddonModGlossaryModule } from './glossary/glossary.module';
+import { AddonModLessonModule } from './lesson/lesson.module';
 import { AddonModWikiModule } from './wiki/wiki.module';
 import { AddonModWorkshopModule } from './workshop/workshop.module';
 
 /** What the author of a plug-in writes, who knows no more than the names of the services. */
 describe('Scripts of sites', () => {
-    const tests = useActivities(AddonModChatModule, AddonModGlossaryModule, AddonModWikiModule, AddonModWorkshopModule);
+    const tests = useActivities(
+        AddonModChatModule,
+        AddonModGlossaryModule,
+        AddonModWikiModule,
+        AddonModWorkshopModule,
+        AddonModFeedbackModule,
+        AddonModLessonModule,
+    );
     const open = async (name: string) => {
         const { id: cmId, course: courseId, instance } = await tests.getModule(name);
         const compile = TestBed.inject(CoreCompileProvider);
@@ -45,6 +54,50 @@ describe('Scripts of sites', () => {
                 await this.AddonModGlossaryProvider.invalidateContent(this.cmId, this.courseId);
                 return (await this.AddonModGlossaryProvider.getEntriesByLetter(this.id, 'ALL')).count;`),
         ).toBe(11);
+    });
+
+    it('take a lesson with and without the site, and send the rest', async () => {
+        const run = await open('Into the harbour at night');
+        const answer = (text: string, offline: boolean) =>
+            run(`const lessons = this.AddonModLessonProvider;
+                const lesson = await lessons.getLesson(this.courseId, this.cmId);
+                const pages = await lessons.getPages(lesson.id, { cmId: this.cmId });
+                await lessons.getPagesPossibleJumps(lesson.id, { cmId: this.cmId });
+                await lessons.getContentPagesViewed(lesson.id, 0, { cmId: this.cmId });
+                const { page } = pages.find(({ page }) => page.qtype === lessons.constructor.LESSON_PAGE_NUMERICAL);
+                const data = await lessons.getPageData(lesson, page.id, { includeContents: true });
+                await lessons.getPageAnswers(lesson, page.id);
+                const { feedback } = await lessons.processPage(lesson, this.courseId, data, { answer: '${text}' }, { offline: ${offline} });
+                return feedback;`);
+        const count = () =>
+            run(`const { offline, online } = await this.AddonModLessonProvider.getQuestionsAttempts(this.id, 0, {});
+                return [online.length, offline.length];`);
+        expect(await answer('5', false)).toContain('Enough for your boat.');
+        setOnline(false);
+        expect(await answer('9', true)).toContain('Add the two.');
+        expect(await count()).toEqual([1, 1]);
+        expect(await run('return this.AddonModLessonOfflineProvider.getAllLessonsWithData();')).toHaveLength(1);
+        setOnline(true);
+        await run(`await this.AddonModLessonSyncProvider.syncLesson(this.id, false, false);
+            await this.AddonModLessonProvider.invalidateQuestionsAttempts(this.id);`);
+        expect(await count()).toEqual([2, 0]);
+    });
+
+    it('answer a questionnaire', async () => {
+        const run = await open('How is this course for you?');
+        expect(
+            await run(`const feedbacks = this.AddonModFeedbackProvider;
+                const { id } = await feedbacks.getFeedbackDataByKey(this.courseId, 'coursemodule', String(this.cmId));
+                const { items } = await feedbacks.getItems(id, { cmId: this.cmId });
+                const [kind] = items[0].presentation.split(feedbacks.constructor.MULTICHOICE_TYPE_SEP);
+                const helper = this.AddonModFeedbackHelperProvider;
+                const elements = items.map((item) => helper.getItemForm(item, false)).filter(Boolean);
+                elements[0].value = 2;
+                const options = { courseId: this.courseId, cmId: this.cmId };
+                const { completed } = await feedbacks.processPage(id, 0, helper.getPageItemsResponses(elements), options);
+                await feedbacks.invalidateAllFeedbackData(id);
+                return [kind, completed, await feedbacks.isCompleted(id, {})];`),
+        ).toEqual(['r', true, true]);
     });
 
     it('put new pages into the wiki that they name', async () => {

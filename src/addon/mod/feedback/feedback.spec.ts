@@ -11,7 +11,6 @@ import { AddonModFeedbackFormElement } from './classes/form-element';
 import { AddonModFeedbackIndexComponent } from './components/index/index';
 import { AddonModFeedbackModule } from './feedback.module';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './providers/feedback';
-import { AddonModFeedbackProviderForScripts } from './providers/feedback-for-scripts';
 import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
 import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from './providers/feedback-sync';
@@ -207,19 +206,6 @@ describe('Questionnaires', () => {
         expect(await getHandedIn(TRIP)).toEqual([
             expect.objectContaining({ 'Where do you live?': 'There', 'What should we do better?': 'Nothing' }),
         ]);
-    });
-
-    it('are read by scripts of the site as these know them', async () => {
-        const scripts = TestBed.inject(AddonModFeedbackProviderForScripts);
-        const { course = 0, id, instance } = await tests.getModule(COURSE);
-        expect(await scripts.getFeedbackDataByKey(course, 'coursemodule', String(id))).toMatchObject({ id: Number(instance) });
-        const { items } = await scripts.getItems(Number(instance));
-        const [kind] = items[0].presentation.split(AddonModFeedbackProvider.MULTICHOICE_TYPE_SEP);
-        expect([kind, await scripts.getPageJumpTo(Number(instance), 1, 1)]).toEqual(['r', false]);
-        tests.site.control.forgetRequests();
-        await scripts.invalidateAnalysisData(Number(instance));
-        await scripts.getItems(Number(instance));
-        expect(tests.site.control.requests()).toHaveLength(0);
     });
 
     it('are handed in once, also when the site’s reply is lost, and tell who came too late', async () => {

@@ -21,11 +21,8 @@ import { AddonModLessonProvider } from './providers/lesson';
 import { AddonModLessonPrefetchHandler } from './providers/lesson-download';
 import { AddonModLessonEngine } from './providers/lesson-engine';
 import type { AddonModLessonShownPage } from './providers/lesson-engine';
-import { AddonModLessonProviderForScripts } from './providers/lesson-for-scripts';
 import { AddonModLessonOfflineProvider } from './providers/lesson-offline';
-import { AddonModLessonOfflineProviderForScripts } from './providers/lesson-offline-for-scripts';
 import { AddonModLessonSyncProvider } from './providers/lesson-sync';
-import { AddonModLessonSyncProviderForScripts } from './providers/lesson-sync-for-scripts';
 import { AddonModLessonPushClickHandler } from './providers/push-click-handler';
 import type { AddonModLessonFormData } from './providers/records';
 
@@ -421,33 +418,6 @@ describe('Lessons', () => {
         action(tests.siteId);
         await vi.waitUntil(() => open.mock.calls.length);
         expect(open).toHaveBeenCalledExactlyOnceWith(id, expect.objectContaining(target));
-    });
-
-    it('are read, answered with and without the site, and sent by scripts of the site', async () => {
-        await download(NIGHT);
-        const scripts = TestBed.inject(AddonModLessonProviderForScripts);
-        const outbox = TestBed.inject(AddonModLessonOfflineProviderForScripts);
-        const sync = TestBed.inject(AddonModLessonSyncProviderForScripts);
-        const { course = 0, id, instance } = await tests.getModule(NIGHT);
-        const lesson = await scripts.getLessonByField(course, 'coursemodule', String(id));
-        const pages = await lessons().getPages(lesson.id);
-        const { page } = pages.find((entry) => entry.page.qtype === AddonModLessonProvider.LESSON_PAGE_NUMERICAL)!;
-        const answers = await scripts.getPageAnswers(lesson, page.id);
-        expect(await scripts.getPagesAnswers(lesson, [page.id])).toMatchObject({ [answers[0].id]: { pageid: page.id } });
-
-        const data = (await lessons().getPageData(lesson, page.id)) as AddonModLessonShownPage;
-        expect(await scripts.processPage(lesson, course, data, { answer: '5' })).toMatchObject({ sent: true });
-        const given = await scripts.processPage(lesson, course, data, { answer: '9' }, { offline: true });
-        expect(given).toMatchObject({ sent: false, feedback: expect.stringContaining('Add the two.') });
-        const { offline, online } = await scripts.getQuestionsAttempts(lesson.id, 0, { pageId: page.id });
-        expect([offline.length, online.length, await outbox.getAllLessonsWithData()]).toEqual([1, 1, [{ id: Number(instance) }]]);
-        expect(await outbox.getRetake(lesson.id)).toMatchObject({ finished: 0, lastquestionpage: page.id });
-        await sync.syncLesson(lesson.id, false, false);
-        await scripts.invalidateQuestionsAttempts(lesson.id);
-        expect(await scripts.getQuestionsAttempts(lesson.id, 0)).toEqual({
-            offline: [],
-            online: [{}, {}].map(() => expect.anything()),
-        });
     });
 
     it('are known to pushes only for essays that were graded', async () => {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 
@@ -9,17 +10,21 @@ import type { AddonModFeedbackWSFeedback, AddonModFeedbackWSItem } from './recor
 
 /** What scripts of sites find in `AddonModFeedbackProvider` besides its own operations, or in another form. */
 @Service()
-export class AddonModFeedbackProviderForScripts {
+export class AddonModFeedbackProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModFeedbackWSFeedback> {
+    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly feedbacks = inject(AddonModFeedbackProvider);
-    private readonly sites = inject(CoreSitesProvider);
+
+    constructor() {
+        super(inject(AddonModFeedbackProvider).records);
+    }
 
     getFeedbackDataByKey(
         courseId: number,
-        key: keyof AddonModFeedbackWSFeedback,
+        key: string,
         value: unknown,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModFeedbackWSFeedback> {
-        return this.feedbacks.records.find(courseId, key, value, options);
+        return this.find(courseId, key, value, options);
     }
 
     async getItems(
@@ -39,31 +44,26 @@ export class AddonModFeedbackProviderForScripts {
     }
 
     invalidateFeedbackData(courseId: number, siteId?: string): Promise<void> {
-        return this.feedbacks.records.invalidate(courseId, siteId);
+        return this.records.invalidate(courseId, siteId);
     }
 
     invalidateAllFeedbackData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.feedbacks.records.invalidateAnswers(feedbackId, siteId);
+        return this.records.invalidateAnswers(feedbackId, siteId);
+    }
+
+    invalidateFiles(moduleId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        return this.filepool.invalidateFilesByComponent(siteId, this.records.component, moduleId);
     }
 
     invalidateAnalysisData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidate(feedbackId, 'mod_feedback_get_analysis', siteId);
+        return this.invalidateAnswer(feedbackId, 'mod_feedback_get_analysis', siteId);
     }
 
     invalidateResponsesAnalysisData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidate(feedbackId, 'mod_feedback_get_responses_analysis', siteId);
+        return this.invalidateAnswer(feedbackId, 'mod_feedback_get_responses_analysis', siteId);
     }
 
     invalidateNonRespondentsData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidate(feedbackId, 'mod_feedback_get_non_respondents', siteId);
-    }
-
-    invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
-        return this.feedbacks.records.invalidateContent(moduleId, courseId, siteId);
-    }
-
-    private async invalidate(feedbackId: number, method: string, siteId?: string): Promise<void> {
-        const site = await this.sites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.feedbacks.records.getAnswerKey(feedbackId, method));
+        return this.invalidateAnswer(feedbackId, 'mod_feedback_get_non_respondents', siteId);
     }
 }

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { writeFeedback } from '../classes/feedback';
@@ -47,20 +48,23 @@ interface PlayOptions {
 
 /** What scripts of sites find in `AddonModLessonProvider` besides its own operations, or in another form. */
 @Service()
-export class AddonModLessonProviderForScripts {
+export class AddonModLessonProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModLessonLessonRecord> {
     private readonly engine = inject(AddonModLessonEngine);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly steps = inject(AddonModLessonOfflineProviderForScripts);
-    private readonly sites = inject(CoreSitesProvider);
+
+    constructor() {
+        super(inject(AddonModLessonProvider).records);
+    }
 
     getLessonByField(
         courseId: number,
-        key: keyof AddonModLessonLessonRecord,
+        key: string,
         value: unknown,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModLessonLessonRecord> {
-        return this.lessons.records.find(courseId, key, value, options);
+        return this.find(courseId, key, value, options);
     }
 
     async getPageAnswers(
@@ -190,45 +194,39 @@ export class AddonModLessonProviderForScripts {
     }
 
     invalidateLessonData(courseId: number, siteId?: string): Promise<void> {
-        return this.lessons.records.invalidate(courseId, siteId);
+        return this.records.invalidate(courseId, siteId);
     }
 
     invalidateAccessInformation(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_lesson_access_information', siteId);
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_lesson_access_information', siteId);
     }
 
     invalidatePages(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_pages', siteId);
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_pages', siteId);
     }
 
     invalidateLessonWithPassword(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_lesson', siteId);
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_lesson', siteId);
     }
 
     invalidateTimers(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_user_timers', siteId);
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_user_timers', siteId);
     }
 
     invalidateContentPagesViewed(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'retake', siteId);
+        return this.invalidateAnswer(lessonId, 'retake', siteId);
     }
 
     invalidateQuestionsAttempts(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'retake', siteId);
+        return this.invalidateAnswer(lessonId, 'retake', siteId);
     }
 
     invalidateRetakesOverview(lessonId: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_attempts_overview', siteId);
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_attempts_overview', siteId);
     }
 
     invalidateUserRetakesForUser(lessonId: number, _userId?: number, siteId?: string): Promise<void> {
-        return this.invalidate(lessonId, 'mod_lesson_get_user_attempt', siteId);
-    }
-
-    /** @param keyPart What the keys of the answers have behind the lesson. */
-    private async invalidate(lessonId: number, keyPart: string, siteId?: string): Promise<void> {
-        const site = await this.sites.getSite(siteId);
-        await site.invalidateWsCacheForKeyStartingWith(this.lessons.records.getAnswerKey(lessonId, keyPart));
+        return this.invalidateAnswer(lessonId, 'mod_lesson_get_user_attempt', siteId);
     }
 
     /** What is done without the site later goes on from there. */
