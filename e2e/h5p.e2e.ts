@@ -2,7 +2,7 @@ import type { Frame, Page } from '@playwright/test';
 
 import { buildPackage, choice } from '../demo-site/h5p/packages.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, followLink, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { courseButton, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 async function findRecord(site: RunningDemoSite, name: string): Promise<{ id: number; context: number }> {
     const { h5pactivities } = (await site.control.act('student', 'mod_h5pactivity_get_h5pactivities_by_courses')) as {
@@ -238,9 +238,17 @@ test.describe('from the device', () => {
             object,
             result: { score: { raw: 7, max: 9 } },
         };
+        const typed = {
+            ...statement,
+            object: {
+                id: `${object.id}?subContentId=1`,
+                definition: { interactionType: 'fill-in', name: { en: 'The tide' }, correctResponsesPattern: ['moon'] },
+            },
+            result: { score: { raw: 0, max: 1 }, response: 'wind' },
+        };
         await site.control.act('student', 'core_xapi_statement_post', {
             component: 'mod_h5pactivity',
-            requestjson: JSON.stringify(statement),
+            requestjson: JSON.stringify([statement, typed]),
         });
         await logInAs(app, site, 'teacher');
         const address = `${site.url}/mod/h5pactivity/report.php?a=${id}&userid=${userid}`;
@@ -249,5 +257,12 @@ test.describe('from the device', () => {
         await expect(attempts.getByText('7 / 9')).toBeVisible();
         await attempts.getByRole('button').click();
         await expect(app.getByText('7 out of 9').first()).toBeVisible();
+        await expect(app.getByRole('cell', { name: 'Incorrect wind' })).toBeVisible();
+
+        // No tab stands for what a link has opened.
+        for (const page of ['attempt-results', 'user-attempts']) {
+            await screen(app, `addon-mod-h5pactivity-${page}`).getByRole('button', { name: 'Back' }).click();
+        }
+        await expect(courseButton(app)).toBeVisible();
     });
 });

@@ -65,6 +65,7 @@ function resultOf(attempt: Attempt, { object, result }: Statement, index: number
     const right = definition?.correctResponsesPattern?.[0]?.split('[,]') ?? [];
     const chosen = result?.response?.split('[,]') ?? [];
     const isChoice = definition?.interactionType === 'choice';
+    const isTyped = definition?.interactionType === 'fill-in';
 
     return {
         id: attempt.id * 100 + index,
@@ -78,7 +79,15 @@ function resultOf(attempt: Attempt, { object, result }: Statement, index: number
         duration: secondsOf(result?.duration),
         ...(result?.completion === undefined ? {} : { completion: Number(result.completion) }),
         ...(result?.success === undefined ? {} : { success: Number(result.success) }),
-        track: isChoice,
+        track: isChoice || isTyped,
+        ...(isTyped && {
+            options: right.map((answer, id) => ({
+                id,
+                description: `Gap ${id + 1}`,
+                correctanswer: { answer, text: true },
+                useranswer: { answer: chosen[id] ?? '', [chosen[id] === answer ? 'correct' : 'incorrect']: true },
+            })),
+        }),
         ...(isChoice
             ? {
                   optionslabel: 'Answer options',

@@ -17,7 +17,9 @@ import { AddonModPageModule } from '../page/page.module';
 import { AddonModH5PActivityModule } from './h5pactivity.module';
 import { AddonModH5PActivityProvider } from './providers/h5pactivity';
 import { AddonModH5PActivityReportLinkHandler } from './providers/report-link-handler';
+import { AddonModH5PActivityProviderForScripts } from './providers/h5pactivity-for-scripts';
 import { AddonModH5PActivitySyncProvider } from './providers/sync';
+import { CoreXAPIOfflineProviderForScripts, CoreXAPIProviderForScripts } from './providers/xapi-for-scripts';
 
 describe('Interactive content', () => {
     const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule, AddonModPageModule);
@@ -150,6 +152,43 @@ describe('Interactive content', () => {
         expect(await files.getDirectoryContents(folder)).toHaveLength(1);
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, tests.siteId);
         await vi.waitUntil(async () => !(await files.getDir(folder).catch(() => undefined)));
+    });
+
+    it('knows of a newer package as soon as the list of the course does, and keeps the old one until then', async () => {
+        const name = 'What pulls the water?';
+        const module = await tests.getModule(name);
+        const { activity, courseId } = await find(name);
+        const download = TestBed.inject(CoreCourseModulePrefetchDelegate).getPrefetchHandlerFor(module)!;
+        await download.prefetch(module, courseId, true);
+        const old = await activities().getDeployedFile(activity);
+
+        tests.site.control.changeFile(name, 'package/0/exercise.h5p', Buffer.from('Another package'));
+        await activities().records.invalidate(courseId);
+        const { activity: changedActivity } = await find(name);
+        const file = await activities().getDeployedFile(changedActivity);
+        expect(file.timemodified).toBeGreaterThan(old.timemodified!);
+        expect(await activities().getStoredPackages(changedActivity)).toHaveLength(1);
+        const state = TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, file.fileurl, file.timemodified);
+        expect(await state).toBe('outdated');
+    });
+
+    it('takes statements of scripts, for now or for later, and gives them attempts as they know them', async () => {
+        const { activity, courseId } = await find('What pulls the water?');
+        const { context, id } = activity;
+        const xapi = TestBed.inject(CoreXAPIProviderForScripts);
+        const options = { courseId, extra: activity.name };
+        const post = async (raw: number, more = {}) =>
+            xapi.postStatements(context, 'mod_h5pactivity', await report(context, raw), { ...options, ...more });
+        expect(await post(1)).toBe(true);
+        expect(await post(2, { offline: true })).toBe(false);
+        expect(await TestBed.inject(CoreXAPIOfflineProviderForScripts).contextHasStatements(context)).toBe(true);
+        await sync().syncWaiting(tests.siteId);
+
+        const scripts = TestBed.inject(AddonModH5PActivityProviderForScripts);
+        await scripts.invalidateUserAttempts(id);
+        const { attempts } = await scripts.getUserAttempts(id);
+        expect(attempts).toMatchObject([{ rawscore: 1 }, { rawscore: 2, success: null, durationCompact: '-' }]);
+        expect(attempts[0].timecreated).toBeGreaterThan(1e12);
     });
 
     it('comes along with a page that shows it', async () => {
