@@ -143,6 +143,11 @@ export class Call {
         );
     }
 
+    /** Whether what happens in an activity may open another one. */
+    opensOthers(id: number): boolean {
+        return [...this.site.modules.values()].some(({ after }) => after === id);
+    }
+
     /** The activity with this course module id, when this user may open it. */
     module(id: number, modname?: string): Module {
         const module = this.site.modules.get(id);

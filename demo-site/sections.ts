@@ -55,7 +55,7 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
                       state: completion.state,
                       timecompleted: completion.time,
                       overrideby: completion.overrideby || null,
-                      valueused: false,
+                      valueused: call.opensOthers(module.id),
                   },
               }
             : {}),

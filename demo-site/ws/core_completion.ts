@@ -32,7 +32,7 @@ export const core_completion_get_activities_completion_status = fn(
                         timecompleted: time,
                         tracking: module.completion,
                         overrideby: overrideby || null,
-                        valueused: false,
+                        valueused: call.opensOthers(module.id),
                     };
                 }),
             warnings: [],

@@ -27,6 +27,8 @@ export class DatabaseError extends Error {
     }
 }
 
+export const isDeviceFull = (error: unknown): boolean => error instanceof DatabaseError && error.fault === 'full';
+
 /** The device's SQL databases, each known by its name. */
 export abstract class DeviceDatabases {
     /** Opens a database, and creates it when it is missing. */

@@ -6,9 +6,15 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 /** How long people can read how old something is, in milliseconds. */
 const AGE_TIME = 8000;
+
+/** What sites, or the app, have said when there was nothing to show, and trying again would not help. */
+const refusals = new Set<string>();
+
+export const isRefusal = (message: string): boolean => refusals.has(message);
 
 /**
  * The life of a page or component: what it listens to ends with it, and nobody is told any more what failed for it once it is gone.
@@ -94,6 +100,7 @@ export class CoreContentScreen extends CoreScreen {
     readonly loadError = signal('');
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly time = inject(CoreTimeUtilsProvider);
     /** What came last, if it was not read yet. */
@@ -140,7 +147,13 @@ export class CoreContentScreen extends CoreScreen {
             }
         } else {
             const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
-            this.loadError.set(own || this.translate.instant(defaultMessage));
+            const message = own || (this.translate.instant(defaultMessage) as string);
+            if (this.utils.isWebServiceError(error)) {
+                refusals.add(message);
+            } else {
+                refusals.delete(message);
+            }
+            this.loadError.set(message);
         }
     }
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSiteSchema, getSchemaVersions, installSchema, schemaVersionsTable, SQLiteDBTableSchema } from '@classes/schemas';
-import { DatabaseError } from '@device/databases';
+import { isDeviceFull } from '@device/databases';
 import { CoreSite } from '../site';
 import { CoreLoggerProvider } from '@providers/logger';
 
@@ -125,7 +125,7 @@ export class CoreSiteSchemas {
      * it would write into tables of an older form might be lost when they are brought up to date at a later start.
      */
     private goWithout(schema: CoreSiteSchema, { site, versions }: PreparedSite, error: unknown): void {
-        if (!versions.size && error instanceof DatabaseError && error.fault === 'full') {
+        if (!versions.size && isDeviceFull(error)) {
             // A new account, which cannot be stored at all.
             throw error;
         }

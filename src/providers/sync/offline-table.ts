@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 
 import { CoreSiteSchema } from '@classes/schemas';
 import { SQLiteDBConditions, SQLiteDBRecord } from '@classes/sqlitedb';
+import { isDeviceFull } from '@device/databases';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreSitesProvider } from '../sites';
@@ -72,6 +73,17 @@ export class CoreOfflineTable<Row extends object> {
     async put(row: Row, siteId?: string): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         await db.insertRecord(this.name, this.toRecord(row));
+    }
+
+    /** The same for what must not keep people from going on where the device has no room for it. */
+    async putIfRoom(row: Row, siteId?: string): Promise<void> {
+        try {
+            await this.put(row, siteId);
+        } catch (error) {
+            if (!isDeviceFull(error)) {
+                throw error;
+            }
+        }
     }
 
     async delete(conditions: Partial<Row>, siteId?: string): Promise<void> {

@@ -47,6 +47,9 @@ export class OutboxCourier<Row extends object, Answer> {
         for (const listed of parcel) {
             // The list may be old by now.
             const row = await this.rows.getCurrent(listed);
+            if (row && (await this.rows.finishTaken(row))) {
+                continue;
+            }
             const note = row && (await this.rows.getNote(row));
 
             if (row && !(note?.state === 'sent' && (await this.settleArrived(note, delivery)))) {
@@ -102,7 +105,7 @@ export class OutboxCourier<Row extends object, Answer> {
 
             if (await this.rows.getCurrent(row)) {
                 // A new row has the same key, and may have taken over what belonged to the old one.
-                await this.rows.forget(row);
+                await this.rows.forget(row).catch(() => undefined);
             } else {
                 await this.cleanUp(row);
             }

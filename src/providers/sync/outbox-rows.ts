@@ -1,4 +1,6 @@
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
+import { isDeviceFull } from '@device/databases';
+
 import { CoreOfflineTable } from './offline-table';
 import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
 
@@ -22,20 +24,45 @@ export interface OutboxNote<Row> {
     newest: number | null;
 }
 
+/** What a full device has no room for: it holds for as long as the app runs. */
+interface Unwritten {
+    note: OutboxNote<unknown>;
+    /** Whether the site has the row, which could not be removed. */
+    isTaken: boolean;
+}
+
+const unwrittenOf = new WeakMap<SQLiteDB, Map<string, Unwritten>>();
+
 /**
  * The waiting rows of one table and account, and notes of how far each has come. Every step is one transaction, so that the app
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
+    private readonly unwritten: Map<string, Unwritten>;
+
     constructor(
         private readonly db: SQLiteDB,
         private readonly table: CoreOfflineTable<Row>,
-    ) {}
+    ) {
+        this.unwritten = unwrittenOf.get(db) ?? new Map<string, Unwritten>();
+        unwrittenOf.set(db, this.unwritten);
+    }
 
     async getAll(): Promise<Row[]> {
         const records = await this.db.getAllRecords(this.table.name);
 
         return records.map((record) => this.table.toRow(record));
+    }
+
+    /** Whether the site has taken this very row while the device was too full to remove it. It goes as soon as it can. */
+    async finishTaken(row: Row): Promise<boolean> {
+        const unwritten = this.unwritten.get(this.getId(row));
+        if (!unwritten?.isTaken || JSON.stringify(unwritten.note.content) !== JSON.stringify(row)) {
+            return false;
+        }
+        await this.remove(row);
+
+        return true;
     }
 
     /** The row as it is now; nothing when it is gone. */
@@ -56,21 +83,34 @@ export class OutboxRows<Row extends object> {
     }
 
     async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {
+        const unwritten = this.unwritten.get(this.getId(row));
+        if (unwritten) {
+            return unwritten.note as OutboxNote<Row>;
+        }
         const [note] = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { id: this.getId(row) });
 
         return note && this.parseNote(note);
     }
 
-    /** Notes that a row is about to be sent. */
+    /** Notes that a row is about to be sent. On a full device the note is kept in memory: sending needs no room. */
     async noteSending(row: Row, { wasTaken, uploads, newest }: Omit<OutboxNote<Row>, 'state' | 'content'>): Promise<void> {
-        await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
-            id: this.getId(row),
-            state: 'sent',
-            taken: Number(wasTaken),
-            content: JSON.stringify(row),
-            uploads: JSON.stringify(uploads),
-            newest,
-        });
+        const id = this.getId(row);
+        try {
+            await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
+                id,
+                state: 'sent',
+                taken: Number(wasTaken),
+                content: JSON.stringify(row),
+                uploads: JSON.stringify(uploads),
+                newest,
+            });
+            this.unwritten.delete(id);
+        } catch (error) {
+            if (!isDeviceFull(error)) {
+                throw error;
+            }
+            this.unwritten.set(id, { note: { state: 'sent', content: row, wasTaken, uploads, newest }, isTaken: false });
+        }
     }
 
     /**
@@ -90,6 +130,7 @@ export class OutboxRows<Row extends object> {
         const [hasKey, keyParams] = this.db.whereClause(this.getKey(row));
         const exists = `EXISTS (SELECT 1 FROM ${name} WHERE ${hasKey})`;
         const statements = [...changes];
+        const id = this.getId(row);
 
         if (refusal?.notice) {
             const columns = Object.keys(refusal.notice);
@@ -109,9 +150,35 @@ export class OutboxRows<Row extends object> {
             [`SELECT ${exists} AS remains`, keyParams],
         );
 
-        const results = await this.db.executeBatch(statements);
+        let results;
+        try {
+            results = await this.db.executeBatch(statements);
+        } catch (error) {
+            if (!isDeviceFull(error)) {
+                throw error;
+            }
+            if (changes.length) {
+                // What the row changes elsewhere takes room, and is read again some time.
+                return this.remove(row, refusal);
+            }
+            const note = !refusal && (await this.getNote(row));
+            if (!note) {
+                throw error;
+            }
+            // The site has it, so it must not be sent again.
+            this.unwritten.set(id, { note: { ...note, state: 'changed', wasTaken: true }, isTaken: true });
 
-        return !results[results.length - 1].rows.item(0).remains;
+            return true;
+        }
+        const remains = !!results[results.length - 1].rows.item(0).remains;
+        const unwritten = this.unwritten.get(id);
+        if (unwritten && remains) {
+            unwritten.note = { ...unwritten.note, state: 'changed', wasTaken: unwritten.note.wasTaken || !refusal };
+        } else {
+            this.unwritten.delete(id);
+        }
+
+        return !remains;
     }
 
     /** Runs statements that belong to a row which never was in the table. */

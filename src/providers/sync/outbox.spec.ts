@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { CoreAppProvider } from '../app';
 import { CoreDbProvider } from '../db';
 import { CoreEventsProvider } from '../events';
@@ -36,6 +36,7 @@ const world = {
     /** How many steps the app may still take before it is stopped. */
     stepsLeft: Infinity,
     steps: 0,
+    isFull: false,
 
     /** Never completes once the app was stopped. */
     async step(): Promise<void> {
@@ -49,6 +50,9 @@ const world = {
 class MortalDatabases extends MemoryDatabases {
     override async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
         await world.step();
+        if (world.isFull && statements.some(([sql]) => !sql.startsWith('SELECT'))) {
+            throw new DatabaseError('Full', { fault: 'full' });
+        }
 
         return super.run(name, statements);
     }
@@ -152,7 +156,7 @@ describe('CoreOutbox', () => {
     beforeEach(async () => {
         vi.spyOn(console, 'debug').mockReturnValue();
         vi.spyOn(console, 'error').mockReturnValue();
-        Object.assign(world, { posts: {}, uploads: 0, files: new Set() });
+        Object.assign(world, { posts: {}, uploads: 0, files: new Set(), isFull: false });
         databases = new MortalDatabases();
         start();
         for (const siteId of ['a', 'b']) {
@@ -507,6 +511,21 @@ describe('CoreOutbox', () => {
         fillDevice();
         await expect(sync.outbox.submit(post)).rejects.toThrow('SQLITE_FULL');
         expect(await getWaiting()).toEqual(['old']);
+    });
+
+    it('sends what waits on a full device, once, and removes it when there is room', async () => {
+        await write(1, 'one');
+        await write(1, 'two');
+        world.isFull = true;
+        for (let round = 0; round < 3; round++) {
+            await sync.outbox.syncAll('a');
+        }
+        expect(world.posts['a']).toEqual(['one', 'two']);
+
+        world.isFull = false;
+        await write(1, 'two', 'edited');
+        await sync.outbox.syncAll('a');
+        expect([world.posts['a'], await getWaiting()]).toEqual([['one', 'two', 'edited'], []]);
     });
 
     it('does not keep the user waiting for a silent site, and tells in the end what came of it', async () => {

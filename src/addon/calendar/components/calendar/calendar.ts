@@ -187,7 +187,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
         this.focusedDay.set(1);
     }
 
-    /** Without a connection a month can always be shown, also if only the user's own changes are known. */
+    /** Without a connection a month can always be shown, also if only the user's own changes are known: then it says so. */
     protected async load(): Promise<void> {
         const month = this.shown();
         const loadingData = this.utils.ignoreErrors(this.data.load());
@@ -207,6 +207,8 @@ export class AddonCalendarCalendarComponent implements OnInit {
         } catch (error) {
             if (!this.app.isOnline()) {
                 this.lastShown = { month, answer: this.answer()! };
+                // That also reads them once there is a connection.
+                this.screen.showLoadError('', 'addon.calendar.errorloadevents');
 
                 return;
             }

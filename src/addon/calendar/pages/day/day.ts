@@ -149,7 +149,7 @@ export class AddonCalendarDayPage implements OnInit {
         return this.calendar.getDayCacheKey(day.year(), day.month() + 1, day.date());
     }
 
-    /** Without a connection a day can always be shown, also if only the user's own changes are known. */
+    /** Without a connection a day can always be shown, also if only the user's own changes are known: then it says so. */
     private async load(): Promise<void> {
         const day = this.shown();
         const [year, month, date] = [day.year(), day.month() + 1, day.date()];
@@ -170,6 +170,8 @@ export class AddonCalendarDayPage implements OnInit {
         } catch (error) {
             if (!this.app.isOnline()) {
                 show(this.events());
+                // That also reads them once there is a connection.
+                this.screen.showLoadError('', 'addon.calendar.errorloadevents');
 
                 return;
             }

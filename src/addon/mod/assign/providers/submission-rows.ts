@@ -44,26 +44,40 @@ export class AddonModAssignSubmissionRows {
             return time ? time < row.timemodified : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
         };
         const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
+        // Whose grade it is the site does not tell where names are hidden, so each work says itself whether it has changed.
+        const hasChanged = await Promise.all(
+            candidates.map(async (row) => {
+                const time = gradedAt.get(row.userid!);
+                if (assign.markingworkflow || row.gradingstatus !== GradingStatus.graded) {
+                    return false;
+                }
+
+                return time || !row.blindid
+                    ? !!time && time < row.timemodified
+                    : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => false);
+            }),
+        );
         const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
 
         return candidates
+            .map((row, index) => ({ row, hasFollowUp: hasChanged[index] }))
             .filter((_, index) => isWanted[index])
-            .map((row) => {
+            .map(({ row, hasFollowUp }) => {
                 const isWaiting = (waitingSince.get(row.submitid!) ?? 0) > row.timemodified;
 
-                return this.describe(row, gradedAt.get(row.userid!), !assign.markingworkflow, isWaiting);
+                return this.describe(row, hasFollowUp, isWaiting);
             });
     }
 
-    /** @param isWaiting Whether a grade is on this device and not on the site. */
+    /**
+     * @param hasFollowUp Whether the work has changed since it was graded.
+     * @param isWaiting Whether a grade is on this device and not on the site.
+     */
     private describe(
         row: AddonModAssignListedSubmission,
-        gradedAt: number | undefined,
-        canFollowUp: boolean,
+        hasFollowUp: boolean,
         isWaiting: boolean,
     ): AddonModAssignListedSubmission {
-        const hasFollowUp =
-            canFollowUp && row.gradingstatus === GradingStatus.graded && !!gradedAt && gradedAt < row.timemodified;
         const gradingstatus = hasFollowUp ? GradingStatus.gradedFollowUpSubmit : row.gradingstatus;
         const statusColor = this.assignments.getSubmissionStatusColor(row.status);
         const gradingColor = isWaiting ? '' : this.assignments.getSubmissionGradingStatusColor(gradingstatus);

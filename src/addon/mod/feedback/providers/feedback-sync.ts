@@ -107,7 +107,7 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
         const timemodified = await this.feedbacks.getCurrentCompletedTimeModified(feedbackId, { siteId, readingStrategy });
         if (sent === this.sent) {
-            await this.offline.knownAttempts.put({ feedbackid: feedbackId, timemodified }, siteId);
+            await this.offline.knownAttempts.putIfRoom({ feedbackid: feedbackId, timemodified }, siteId);
         }
     }
 
@@ -121,7 +121,7 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         siteId: string,
     ): Promise<AddonModFeedbackProcessPageReply> {
         this.sent++;
-        await this.offline.knownAttempts.put({ feedbackid, timemodified: 0 }, siteId);
+        await this.offline.knownAttempts.putIfRoom({ feedbackid, timemodified: 0 }, siteId);
         const reply = await this.feedbacks.processPageOnline(feedbackid, page, responses, !!goprevious, siteId);
         void this.noteAttempt(feedbackid, siteId).catch(() => undefined);
 

@@ -240,7 +240,9 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async welcome(): Promise<void> {
-        if (await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false)) {
+        const isKnown = await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false);
+        // Who has an account has long begun, and may be on the way into it.
+        if (isKnown || (await this.sitesProvider.hasSites())) {
             return;
         }
         await this.modals.prepare();

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, inject, input, output, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { isBlindMarking } from '../../providers/statuses';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -83,6 +84,12 @@ export class AddonModAssignGradingComponent {
             this.helper.getPluginsEnabled(this.assign(), 'assignfeedback').map(({ type }) => ({ type, name: type }));
 
         return feedback?.plugins?.length ? feedback : { ...feedback, plugins: enabled() };
+    });
+    /** Sites write a dash where there is no grade. */
+    protected readonly shownGrade = computed(() => {
+        const grade = this.feedback().gradefordisplay ?? '';
+
+        return this.textUtils.cleanTags(grade, true).trim() === '-' ? '' : grade;
     });
     protected readonly submission = computed(() =>
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
@@ -187,6 +194,13 @@ export class AddonModAssignGradingComponent {
 
     protected changeOutcome(id: string, value: number): void {
         this.change({ outcomes: { ...this.values()!.outcomes, [id]: value } });
+    }
+
+    protected async openInBrowser(): Promise<void> {
+        const { cmid } = this.assign();
+        const place = isBlindMarking(this.assign()) ? 'action=grading' : `action=grader&userid=${this.submitId()}`;
+        const site = await this.sites.getSite(this.siteId);
+        await site.openInBrowserWithAutoLogin(`${site.getURL()}/mod/assign/view.php?id=${cmid}&${place}`);
     }
 
     protected showAdvancedGrade(): void {

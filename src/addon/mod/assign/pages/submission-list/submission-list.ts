@@ -27,6 +27,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -48,6 +49,7 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
     styleUrl: './submission-list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreRefusedWorkComponent,
         CoreNamePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
@@ -78,6 +80,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     /** Shows only submissions of this status, or those that need a grade. */
     readonly status = input<string>();
 
+    protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
     protected readonly shownGroupId = linkedSignal(() => this.groupId());
@@ -92,7 +95,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
     protected readonly screen = new CoreContentScreen(() => this.fetchAssignment(false));
     private readonly sites = inject(CoreSitesProvider);
-    private readonly siteId = this.sites.getCurrentSiteId();
+    protected readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);

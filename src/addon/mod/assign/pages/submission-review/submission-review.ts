@@ -9,6 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -20,6 +21,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isGradedSimply } from '../../components/grading/grade-form';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
 import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign } from '../../providers/records';
 
 /** What one student has handed in, for a grader. */
@@ -28,6 +30,7 @@ import type { AddonModAssignAssign } from '../../providers/records';
     templateUrl: './submission-review.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreRefusedWorkComponent,
         AddonModAssignSubmissionComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
@@ -50,16 +53,18 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     /** Whether to begin with the grade. */
     readonly showGrade = input<boolean>();
 
+    protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     protected readonly canSaveGrades = signal(false);
     protected readonly submission = viewChild(AddonModAssignSubmissionComponent);
 
-    private readonly app = inject(CoreAppProvider);
+    protected readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly sync = inject(AddonModAssignSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     private mayLeave = false;

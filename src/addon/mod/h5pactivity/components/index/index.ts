@@ -98,10 +98,13 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         if (!this.played() || this.isOpeningPage) {
             return true;
         }
-        try {
-            await this.domUtils.showConfirm(this.translate.instant('core.confirmleaveunknownchanges'));
-        } catch {
-            return false;
+        // Whoever has gone on to another tab would take the question for one about what they see there.
+        if (this.screen.isOnScreen()) {
+            try {
+                await this.domUtils.showConfirm(this.translate.instant('core.confirmleaveunknownchanges'));
+            } catch {
+                return false;
+            }
         }
         await this.frame()?.close();
 

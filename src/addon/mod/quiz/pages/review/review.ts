@@ -24,9 +24,11 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -52,6 +54,8 @@ const ALL = -1;
     styleUrls: ['../player/player.scss', './review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreUserHeadingComponent,
+        CoreNamePipe,
         AddonModQuizQuestionsComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
