@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { CoreError } from '@classes/error';
 
 import { CoreSiteSchema } from '@classes/schemas';
 import { SQLiteDBConditions, SQLiteDBRecord } from '@classes/sqlitedb';
@@ -6,6 +7,7 @@ import { isDeviceFull } from '@device/databases';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreSitesProvider } from '../sites';
+import { getRowId, isTaken } from './unwritten';
 
 /** A column's type in the database, and what its rows give. */
 export interface CoreOfflineColumn<T> {
@@ -54,7 +56,12 @@ export class CoreOfflineTable<Row extends object> {
     async get(conditions: Partial<Row>, siteId?: string): Promise<Row> {
         const db = await this.sites.getSiteDb(siteId);
 
-        return this.toRow(await db.getRecord(this.name, this.toRecord(conditions)));
+        const row = this.toRow(await db.getRecord(this.name, this.toRecord(conditions)));
+        if (isTaken(db, getRowId(this.name, this.key, row), row)) {
+            throw new CoreError('The site has it already.');
+        }
+
+        return row;
     }
 
     /** A database that cannot be read counts as empty. */
@@ -66,7 +73,7 @@ export class CoreOfflineTable<Row extends object> {
         const db = await this.sites.getSiteDb(siteId);
         const records = await db.getRecords(this.name, this.toRecord(conditions));
 
-        return records.map((record) => this.toRow(record));
+        return records.map((record) => this.toRow(record)).filter((row) => !isTaken(db, getRowId(this.name, this.key, row), row));
     }
 
     /** A row with the same key makes place. */

@@ -3,6 +3,7 @@ import { isDeviceFull } from '@device/databases';
 
 import { CoreOfflineTable } from './offline-table';
 import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
+import { getRowId, getUnwritten, isTaken, OutboxUnwritten } from './unwritten';
 
 /** What uploading gave, and when, in milliseconds. */
 interface OutboxUpload {
@@ -24,40 +25,38 @@ export interface OutboxNote<Row> {
     newest: number | null;
 }
 
-/** What a full device has no room for: it holds for as long as the app runs. */
-interface Unwritten {
-    note: OutboxNote<unknown>;
-    /** Whether the site has the row, which could not be removed. */
-    isTaken: boolean;
-}
-
-const unwrittenOf = new WeakMap<SQLiteDB, Map<string, Unwritten>>();
-
 /**
  * The waiting rows of one table and account, and notes of how far each has come. Every step is one transaction, so that the app
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
-    private readonly unwritten: Map<string, Unwritten>;
+    private readonly unwritten: Map<string, OutboxUnwritten>;
 
     constructor(
         private readonly db: SQLiteDB,
         private readonly table: CoreOfflineTable<Row>,
     ) {
-        this.unwritten = unwrittenOf.get(db) ?? new Map<string, Unwritten>();
-        unwrittenOf.set(db, this.unwritten);
+        this.unwritten = getUnwritten(db);
     }
 
     async getAll(): Promise<Row[]> {
-        const records = await this.db.getAllRecords(this.table.name);
+        const rows = (await this.db.getAllRecords(this.table.name)).map((record) => this.table.toRow(record));
+        if (!this.unwritten.size) {
+            return rows;
+        }
+        const waiting: Row[] = [];
+        for (const row of rows) {
+            if (!(await this.finishTaken(row))) {
+                waiting.push(row);
+            }
+        }
 
-        return records.map((record) => this.table.toRow(record));
+        return waiting;
     }
 
     /** Whether the site has taken this very row while the device was too full to remove it. It goes as soon as it can. */
     async finishTaken(row: Row): Promise<boolean> {
-        const unwritten = this.unwritten.get(this.getId(row));
-        if (!unwritten?.isTaken || JSON.stringify(unwritten.note.content) !== JSON.stringify(row)) {
+        if (!isTaken(this.db, this.getId(row), row)) {
             return false;
         }
         await this.remove(row);
@@ -202,7 +201,7 @@ export class OutboxRows<Row extends object> {
 
     /** Text that tells a row from those of all outboxes. */
     getId(row: Row): string {
-        return JSON.stringify([this.table.name, ...Object.values(this.getKey(row))]);
+        return getRowId(this.table.name, this.table.key, row);
     }
 
     private getKey(row: Row): Record<string, string | number | null> {

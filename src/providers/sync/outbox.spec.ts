@@ -520,7 +520,7 @@ describe('CoreOutbox', () => {
         for (let round = 0; round < 3; round++) {
             await sync.outbox.syncAll('a');
         }
-        expect(world.posts['a']).toEqual(['one', 'two']);
+        expect([world.posts['a'], await sync.outbox.getItemRows(1)]).toEqual([['one', 'two'], []]);
 
         world.isFull = false;
         await write(1, 'two', 'edited');
