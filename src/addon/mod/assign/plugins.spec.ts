@@ -189,7 +189,7 @@ describe('What students hand in and get back', () => {
 
     it('comes back with a comment, files, and remarks in the work itself', async () => {
         const { element } = await tests.open<AddonModAssignIndexComponent>('Last year’s report');
-        const texts = ['Carefully counted.', 'How to measure a square.pdf', 'Your work with remarks', 'Report with remarks.pdf'];
+        const texts = ['Carefully counted.', 'How to measure a square.pdf', 'The work with remarks', 'Report with remarks.pdf'];
         await vi.waitFor(() => texts.forEach((text) => expect(element.textContent).toContain(text)), { timeout: 5000 });
     });
 
