@@ -104,6 +104,10 @@ test('pictures come from the album, and Safari says how to keep what waits', asy
     await page.getByRole('button', { name: 'Save' }).click();
     const advice = app.getByText('Add to Home Screen');
     await expect(advice).toBeVisible();
-    await app.locator('core-store-banner').getByRole('button', { name: 'OK' }).click();
+    const banner = app.locator('core-store-banner');
+    await banner.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect(dialog(app)).toContainText('sent later');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await banner.getByRole('button', { name: 'OK' }).click();
     await expect(advice).toBeHidden();
 });

@@ -1,6 +1,8 @@
 // Finds the browser that the flows and the benchmarks run in.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
 /** Has no windows to draw, which saves a fifth of the work. */
 const shell = 'chromium-headless-shell';
@@ -32,8 +34,9 @@ export function installPackages(...names: string[]): boolean {
         stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     };
-    execFileSync('apt-get', ['update'], options);
-    execFileSync('apt-get', ['install', '-y', '--no-install-recommends', ...names], options);
+    const install = 'apt-get update && apt-get install -y --no-install-recommends "$@"';
+    // Who else installs something now is waited for.
+    execFileSync('flock', [join(tmpdir(), 'quenlark-install.lock'), 'sh', '-c', install, 'sh', ...names], options);
 
     return true;
 }

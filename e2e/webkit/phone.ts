@@ -7,6 +7,7 @@ import { join } from 'node:path';
 
 import { startDemoSite } from '../../demo-site/server.ts';
 import { appFolder } from '../../tools/build.ts';
+import { installPackages } from '../../tools/chromium.ts';
 import { serveApp } from '../../tools/serve.ts';
 
 /**
@@ -88,8 +89,8 @@ function prepareApp(kind: PhoneKind): string {
 
 /** @param port the first of three that are free. */
 export async function startPhone(kind: PhoneKind, port: number) {
-    if (process.getuid?.() === 0 && spawnSync('dpkg', ['-s', ...packages]).status) {
-        execFileSync('apt-get', ['install', '-y', '--no-install-recommends', ...packages], { stdio: 'ignore' });
+    if (spawnSync('dpkg', ['-s', ...packages]).status) {
+        installPackages(...packages);
     }
     const folder = prepareApp(kind);
     const app = await serveApp({ port, folder });

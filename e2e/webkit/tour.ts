@@ -59,8 +59,12 @@ async function openActivity(name: string, text: string): Promise<void> {
     const link = `quenlarkapp://link=${site.control.findAddress(name)}`;
     await phone.run(`window.handleOpenURL(${JSON.stringify(link)})`);
     await waitFor(`"${text}" in "${name}"`, async () => {
-        // From within a tab, the app asks first.
-        await phone.run("document.querySelector('ion-alert:not(.overlay-hidden) button:last-child')?.click()");
+        // From within a tab, the app asks first. Other dialogs, such as that of a slow site, go by themselves.
+        await phone.run(`
+            const alert = document.querySelector('ion-alert:not(.overlay-hidden)');
+            if (alert?.querySelectorAll('button.alert-button').length === 2) {
+                alert.querySelector('button.alert-button:last-child').click();
+            }`);
 
         return (await phone.text()).includes(text);
     });

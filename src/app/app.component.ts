@@ -46,6 +46,12 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
             display: flex;
             flex-direction: column;
             height: 100%;
+            /* Held sideways, a phone has its camera beside the page. What stands at an edge need not know. */
+            padding: 0 var(--core-edge-right) 0 var(--core-edge-left);
+            --core-edge-left: var(--safe-area-inset-left, env(safe-area-inset-left));
+            --core-edge-right: var(--safe-area-inset-right, env(safe-area-inset-right));
+            --ion-safe-area-left: 0px;
+            --ion-safe-area-right: 0px;
         }
 
         ion-app {

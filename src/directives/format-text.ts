@@ -15,6 +15,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { replaceTags } from '@singletons/html-cost';
+import { getPictureSize } from '@singletons/picture-size';
 
 import { CoreFormatTextMedia } from './format-text-media';
 import { CoreLinkOpener } from './link-opener';
@@ -297,16 +298,19 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         const available = this.getElementWidth(this.element) || window.innerWidth;
-        const add = (image: HTMLImageElement) => {
-            const width = parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth;
+        const add = (image: HTMLImageElement, own = image.naturalWidth, isMeasured = false) => {
+            const width = parseInt(image.getAttribute('width') ?? '', 10) || own;
             if (width > available && !image.closest('a') && !image.parentElement!.querySelector('.core-image-viewer-icon')) {
                 image.after(this.createMagnifyingGlass(image));
             } else if (!width) {
                 // Images come as they scroll into view.
                 image.addEventListener('load', () => add(image), { once: true });
+            } else if (!isMeasured && image.getBoundingClientRect().width >= available - 1) {
+                // A drawing that fills the text may be wider than it says.
+                void getPictureSize(image).then((size) => add(image, size.width, true));
             }
         };
-        images.forEach(add);
+        images.forEach((image) => add(image));
     }
 
     protected elementClicked(event: Event): void {

@@ -14,11 +14,12 @@ import { CoreQuestionBaseComponent } from '@core/question/classes/question-compo
 import { CoreQuestionTextComponent } from '@core/question/components/text';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 
+import type { CorePictureSize } from '@singletons/picture-size';
 import { AddonQtypePointsBoard } from '../../classes/board';
 import { AddonQtypeMarkerLayout, readMarkers } from '../../classes/drag-layouts';
 import { readZone } from '../../classes/zones';
 import { AddonQtypeHomesComponent } from './homes';
-import { AddonQtypePictureComponent, AddonQtypePictureSize } from './picture';
+import { AddonQtypePictureComponent } from './picture';
 
 /** How long a part of the picture is pointed out, in milliseconds. */
 const HIGHLIGHT = 2000;
@@ -42,7 +43,7 @@ const ARROWS: Partial<Record<string, [right: number, down: number]>> = {
 export class AddonQtypeDdMarkerComponent extends CoreQuestionBaseComponent<AddonQtypeMarkerLayout> {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly ownInjector = inject(Injector);
-    protected readonly size = signal<AddonQtypePictureSize | undefined>(undefined);
+    protected readonly size = signal<CorePictureSize | undefined>(undefined);
     protected readonly highlighted = signal(-1);
     protected readonly board = computed(() => {
         const layout = this.layout();

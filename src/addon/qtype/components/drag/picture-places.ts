@@ -5,10 +5,11 @@ import { CoreQuestionBaseComponent } from '@core/question/classes/question-compo
 import { CoreQuestionTextComponent } from '@core/question/components/text';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 
+import type { CorePictureSize } from '@singletons/picture-size';
 import { AddonQtypePlacesBoard } from '../../classes/board';
 import { AddonQtypeDragPictureLayout, readDragPicture } from '../../classes/drag-layouts';
 import { AddonQtypeHomesComponent } from './homes';
-import { AddonQtypePictureComponent, AddonQtypePictureSize } from './picture';
+import { AddonQtypePictureComponent } from './picture';
 import { AddonQtypePieceComponent } from './piece';
 
 /** A picture with places, and words or small pictures to put there. */
@@ -53,7 +54,7 @@ import { AddonQtypePieceComponent } from './piece';
     host: { '[style.--picture-width]': 'size()?.width' },
 })
 export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<AddonQtypeDragPictureLayout> {
-    protected readonly size = signal<AddonQtypePictureSize | undefined>(undefined);
+    protected readonly size = signal<CorePictureSize | undefined>(undefined);
     protected readonly board = computed(() => {
         const layout = this.layout();
 

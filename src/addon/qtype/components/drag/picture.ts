@@ -7,11 +7,7 @@ import type { CoreQuestionContext } from '@core/question/providers/question-help
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-
-export interface AddonQtypePictureSize {
-    width: number;
-    height: number;
-}
+import { type CorePictureSize, getPictureSize } from '@singletons/picture-size';
 
 /**
  * The picture of a question, never larger than it is, and what lies on it. What stands inside is shown once the picture is there, and
@@ -41,7 +37,7 @@ export class AddonQtypePictureComponent {
     readonly src = input.required<string>();
     readonly context = input.required<CoreQuestionContext>();
     /** In pixels of the picture, once it is known. */
-    readonly size = model<AddonQtypePictureSize>();
+    readonly size = model<CorePictureSize>();
 
     protected readonly address = signal('');
     protected readonly hasFailed = signal(false);
@@ -65,10 +61,13 @@ export class AddonQtypePictureComponent {
         }
     }
 
-    protected loaded({ target }: Event): void {
-        const { naturalWidth: width, naturalHeight: height } = target as HTMLImageElement;
-        this.size.set({ width, height });
-        this.hasFailed.set(!width);
+    protected async loaded({ target }: Event): Promise<void> {
+        const address = this.address();
+        const size = await getPictureSize(target as HTMLImageElement);
+        if (address === this.address()) {
+            this.size.set(size);
+            this.hasFailed.set(!size.width);
+        }
     }
 
     /** The copy on the device, if there is one. */

@@ -3,6 +3,8 @@ import { ChangeDetectionStrategy, Component, ElementRef, inject, input } from '@
 import { CoreQuestionTextComponent } from '@core/question/components/text';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
 
+import { getPictureSize } from '@singletons/picture-size';
+
 import type { AddonQtypeItem } from '../../classes/board';
 
 /** A thing that can be put somewhere, or a place that waits for one. Both look alike within a group. */
@@ -36,10 +38,13 @@ export class AddonQtypePieceComponent {
     /** On a picture that is shown smaller than it is, small pictures shrink in the same way. */
     protected fitPictures(): void {
         for (const image of this.element.querySelectorAll('img')) {
-            const fit = () => (image.style.width = `calc(${image.naturalWidth} * var(--picture-pixel, 1px))`);
-            image.addEventListener('load', fit);
+            const fit = async () => {
+                const { width } = await getPictureSize(image);
+                image.style.width = `calc(${width} * var(--picture-pixel, 1px))`;
+            };
+            image.addEventListener('load', () => void fit());
             if (image.naturalWidth) {
-                fit();
+                void fit();
             }
         }
     }

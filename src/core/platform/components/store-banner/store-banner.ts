@@ -2,6 +2,8 @@ import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/cor
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { DeviceLocalStorage } from '@device/local-storage';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreStoreHealth, HOME_SCREEN_TOLD } from '../../providers/store-health';
@@ -18,6 +20,7 @@ import { CoreStoreHealth, HOME_SCREEN_TOLD } from '../../providers/store-health'
             <button type="button" (click)="isRead.set(true)">{{ 'core.ok' | translate }}</button>
         } @else if (health.needsHomeScreen()) {
             <p>{{ 'core.platform.addtohomescreen' | translate }}</p>
+            <button type="button" (click)="sendWaiting()">{{ 'core.settings.synchronizenow' | translate }}</button>
             <button type="button" (click)="noteTold()">{{ 'core.ok' | translate }}</button>
         }
     `,
@@ -30,8 +33,25 @@ export class CoreStoreBannerComponent {
     protected readonly health = inject(CoreStoreHealth);
     protected readonly isRead = signal(false);
 
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly localStorage = inject(DeviceLocalStorage);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly waitingWork = injectLazy(() => import('@providers/sync/waiting-work').then((m) => m.CoreWaitingWork));
     private readonly space = injectLazy(() => import('../../providers/device-space').then((m) => m.CoreDeviceSpace));
+
+    /** An app on the home screen has a store of its own, where nothing of this one arrives. */
+    protected async sendWaiting(): Promise<void> {
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            const waitingWork = await this.waitingWork();
+            const siteIds = await this.sites.getLoggedInSitesIds();
+            await Promise.all(siteIds.map((siteId) => waitingWork.execute(siteId, true)));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
+        } finally {
+            loading.dismiss();
+        }
+    }
 
     protected noteTold(): void {
         this.health.needsHomeScreen.set(false);
