@@ -106,7 +106,7 @@ test('pictures come from the album, and Safari says how to keep what waits', asy
     await expect(advice).toBeVisible();
     const banner = app.locator('core-store-banner');
     await banner.getByRole('button', { name: 'Synchronise now' }).click();
-    await expect(dialog(app)).toContainText('sent later');
+    await expect(dialog(app)).toContainText('Check your connection');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await banner.getByRole('button', { name: 'OK' }).click();
     await expect(advice).toBeHidden();
