@@ -127,10 +127,11 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
     });
 });
 
-test('a page of the site in a frame is logged in only where people see it', async ({ app, site }) => {
+test('a page of the site in a frame is logged in where people see it, or after a tap', async ({ app, site, browserName }) => {
     await logInAs(app, site);
     const page = '@@SITE@@/mod/page/view.php?id=1';
     const frame = article(app).locator('iframe');
+    const button = article(app).locator('.core-frame-button');
     const keys = () => site.control.requests().filter((request) => JSON.stringify(request).includes('get_autologin_key')).length;
     site.control.forgetRequests();
 
@@ -138,14 +139,24 @@ test('a page of the site in a frame is logged in only where people see it', asyn
         `<iframe src="${page}" style="opacity: 0.01"></iframe>`,
         `<iframe src="${page}" width="1" height="1"></iframe>`,
         `<div style="filter: opacity(0)"><iframe src="${page}"></iframe></div>`,
+        `<div style="mask-image: linear-gradient(transparent, transparent)"><iframe src="${page}"></iframe></div>`,
         `<div style="position: relative"><iframe src="${page}"></iframe><p style="position: absolute; inset: 0; background: white; pointer-events: none"></p></div>`,
+        `<iframe src="${page}" width="200" height="100"></iframe><p style="outline: 200px solid white">Nothing here</p>`,
     ]) {
         await show(app, site, hidden);
-        await expect(frame).toHaveAttribute('src', /\/mod\/page\/view\.php\?id=1$/);
+        await expect(button).toHaveCount(1);
+        await expect(frame).toHaveCount(0);
     }
     expect(keys()).toBe(0);
-
-    await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
+    await button.dispatchEvent('click');
     await expect(frame).toHaveAttribute('src', /urltogo=/);
     expect(keys()).toBe(1);
+
+    await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
+    if (browserName === 'firefox') {
+        // It does not tell what people see.
+        await button.click();
+    }
+    await expect(frame).toHaveAttribute('src', /urltogo=/);
+    expect(keys()).toBe(2);
 });

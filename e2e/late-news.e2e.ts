@@ -31,16 +31,15 @@ for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
         const missing: string[] = [];
         await visitScreens(app, site, group, {
             look: async (name: string, sight: Locator) => {
-                const start = performance.now();
                 const content = app.locator('ion-content').filter({ visible: true }).getByText(NEWS).filter({ visible: true });
-                const isNew = await expect(content.first())
-                    .toBeVisible({ timeout: 30_000 })
+                const age = app.locator('ion-toast').getByText('This is from');
+                const isNew = await expect(content.or(age).first())
+                    .toBeVisible({ timeout: 20_000 })
                     .then(
                         () => true,
                         () => false,
                     );
-                const text = await sight.innerText({ timeout: 1000 }).catch(() => '?');
-                console.log(isNew, Math.round(performance.now() - start), name, '|', text.slice(0, 80));
+                console.log(isNew, group, name, (await sight.innerText({ timeout: 1000 }).catch(() => '?')).slice(0, 60));
                 if (!isNew) {
                     missing.push(name);
                 }

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
@@ -50,6 +51,7 @@ export class CoreFormatTextMedia {
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
     private readonly urls = inject(CoreUrlUtilsProvider);
 
     /**
@@ -212,7 +214,9 @@ export class CoreFormatTextMedia {
         const currentSite = this.sites.getCurrentSite();
         if (currentSite?.containsUrl(address)) {
             // The page may do something as soon as it is open. Nobody is to do it without knowing.
-            return (await whenSeen(frame)) ? currentSite.getAutoLoginUrl(address, false) : address;
+            await whenSeen(frame, this.translate.instant('core.show'));
+
+            return currentSite.getAutoLoginUrl(address, false);
         }
 
         const video = address.match(/^https?:\/\/player\.vimeo\.com\/video\/(\d+)/)?.[1];

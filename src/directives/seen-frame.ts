@@ -1,51 +1,60 @@
 /** A smaller part of a page tells nobody what it is, in pixels. */
 const LEAST = 40;
 
+/** What browsers tell that know whether something is covered, cut away or see-through. */
+interface VisibilityOptions extends IntersectionObserverInit {
+    trackVisibility: boolean;
+    /** In milliseconds. */
+    delay: number;
+}
+
 /**
- * Completes when the frame has come on screen, with whether people can see the page in it: authors can also have it there without
- * anybody knowing, such as transparent, cut away or under something else.
+ * Completes once people want to see the page of a frame. Authors can hide it in more ways than anybody could list, so only the browser's
+ * word counts. Until it says that they see the place of the frame, or where it does not know, a button stands there, and a tap on that
+ * is as good as one on a link.
+ *
+ * @param label Says what the button does.
  */
-export function whenSeen(frame: HTMLIFrameElement): Promise<boolean> {
+export function whenSeen(frame: HTMLIFrameElement, label: string): Promise<void> {
     if (typeof IntersectionObserver === 'undefined') {
-        return Promise.resolve(true);
+        return Promise.resolve();
     }
+
+    const button = frame.ownerDocument.createElement('button');
+    button.type = 'button';
+    button.ariaLabel = label;
+    // As hidden as the frame would be.
+    button.className = `${frame.className} core-frame-button`;
+    button.style.cssText = frame.style.cssText;
+    for (const side of ['width', 'height'] as const) {
+        const size = frame.getAttribute(side);
+        button.style[side] ||= size ? size.replace(/^\d+$/, '$&px') : '';
+    }
+    frame.replaceWith(button);
 
     return new Promise((resolve) => {
         const observer = new IntersectionObserver(
             (entries) => {
-                const { boundingClientRect: whole, intersectionRect: part } = entries.at(-1)!;
-                const isTiny = !!whole.width && !!whole.height && (whole.width < LEAST || whole.height < LEAST);
-                if (isTiny || (part.width >= LEAST && part.height >= LEAST)) {
-                    observer.disconnect();
-                    resolve(!isTiny && isInSight(frame, whole));
+                const { intersectionRect, isVisible } = entries.at(-1)! as IntersectionObserverEntry & { isVisible?: boolean };
+                if (isVisible && intersectionRect.width >= LEAST && intersectionRect.height >= LEAST) {
+                    show();
                 }
             },
-            { threshold: Array.from({ length: 21 }, (_, index) => index / 20) },
+            {
+                threshold: Array.from({ length: 21 }, (_, index) => index / 20),
+                trackVisibility: true,
+                delay: 100,
+            } as VisibilityOptions,
         );
-        observer.observe(frame);
-    });
-}
-
-/** Only what the author of the text can do counts: the app itself may just be fading the page in, or have something above it. */
-function isInSight(frame: HTMLElement, { x, y, width, height }: DOMRectReadOnly): boolean {
-    const text = frame.closest('core-format-text');
-    let opacity = 1;
-    for (let element: HTMLElement | null = frame; element && element !== text; element = element.parentElement) {
-        const style = getComputedStyle(element);
-        opacity *= Number(style.opacity);
-        const isHidden = style.visibility !== 'visible' || style.filter !== 'none' || style.clipPath !== 'none';
-        if (isHidden || opacity < 0.5 || Number(style.zIndex) < 0) {
-            return false;
-        }
-    }
-
-    // In a text that is as it seems nothing shares its place with a frame.
-    const points = [1, 2, 3].flatMap((column) => [1, 2, 3].map((row) => [x + (width * column) / 4, y + (height * row) / 4]));
-
-    return ![...(text?.querySelectorAll('*') ?? [])].some((element) => {
-        const box = element.getBoundingClientRect();
-        const covers = points.some(([left, top]) => left > box.left && left < box.right && top > box.top && top < box.bottom);
-
-        return covers && !element.contains(frame);
+        const show = (): void => {
+            observer.disconnect();
+            button.replaceWith(frame);
+            resolve();
+        };
+        button.addEventListener('click', (event) => {
+            event.stopPropagation();
+            show();
+        });
+        observer.observe(button);
     });
 }

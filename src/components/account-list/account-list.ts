@@ -3,7 +3,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 
 import { CoreExternalContentDirective } from '@directives/external-content';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import type { CoreStoredSiteSummary } from '@providers/sites/records';
 
 import { DEFAULT_PICTURE, replacePicture } from '../user-avatar/default-picture';
@@ -26,7 +26,7 @@ import { DEFAULT_PICTURE, replacePicture } from '../user-avatar/default-picture'
                     <h2>
                         <bdi>{{ account.fullName }}</bdi>
                     </h2>
-                    <p><core-format-text [text]="account.siteName" clean="true" [siteId]="account.id" /></p>
+                    <p>{{ account.siteName | coreName }}</p>
                     <p>
                         <bdi dir="ltr">{{ account.siteUrl }}</bdi>
                     </p>
@@ -47,7 +47,7 @@ import { DEFAULT_PICTURE, replacePicture } from '../user-avatar/default-picture'
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreExternalContentDirective, CoreFormatTextDirective, IonItem, IonLabel],
+    imports: [CoreExternalContentDirective, CoreNamePipe, IonItem, IonLabel],
 })
 export class CoreAccountListComponent {
     readonly accounts = input.required<readonly CoreStoredSiteSummary[]>();

@@ -95,7 +95,7 @@ export class CoreSettingsHelper {
      * @returns What the account still keeps.
      */
     async deleteSiteStorage(siteName: string | undefined, siteId: string): Promise<CoreSiteStorageUsage> {
-        const sitename = this.textUtils.cleanTags(siteName ?? '', true);
+        const sitename = this.textUtils.readName(siteName);
         await this.domUtils.showConfirm(
             this.translate.instant('core.settings.deletesitefiles', { sitename }),
             this.translate.instant('core.settings.deletesitefilestitle'),

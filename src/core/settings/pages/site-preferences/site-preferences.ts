@@ -18,7 +18,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { DeviceIncomingFiles } from '@device/incoming-files';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -36,7 +36,7 @@ import { CoreSettingsHelper, CoreSiteStorageUsage } from '../../providers/settin
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
         CoreDeleteButtonComponent,
-        CoreFormatTextDirective,
+        CoreNamePipe,
         CoreIconComponent,
         CoreSplitViewComponent,
         IonButtons,

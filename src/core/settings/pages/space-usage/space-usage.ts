@@ -15,7 +15,7 @@ import { CoreDeleteButtonComponent } from '@components/delete-button/delete-butt
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreStoredSiteSummary } from '@providers/sites/records';
@@ -36,7 +36,7 @@ type SiteEntry = CoreStoredSiteSummary & Partial<CoreSiteStorageUsage>;
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
         CoreDeleteButtonComponent,
-        CoreFormatTextDirective,
+        CoreNamePipe,
         CoreIconComponent,
         CoreLoadingComponent,
         CoreRefresherComponent,

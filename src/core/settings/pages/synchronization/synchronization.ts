@@ -17,7 +17,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { DeviceNetwork } from '@device/network';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -35,7 +35,7 @@ import { CoreSettingsHelper } from '../../providers/settings-helper';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
-        CoreFormatTextDirective,
+        CoreNamePipe,
         CoreIconComponent,
         CoreLoadingComponent,
         IonButton,

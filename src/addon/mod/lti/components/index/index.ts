@@ -4,6 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
+import { CoreNamePipe } from '@pipes/name';
 
 import { AddonModLtiLti, AddonModLtiProvider } from '../../providers/lti';
 import { AddonModLtiHelperProvider } from '../../providers/lti-helper';
@@ -15,7 +16,7 @@ import { AddonModLtiHelperProvider } from '../../providers/lti-helper';
         <core-course-activity [screen]="this" [showDescription]="!!activity()?.showdescriptionlaunch">
             <core-course-opener
                 image="assets/img/mod/lti.svg"
-                [name]="activity()?.name || module()?.name || ''"
+                [name]="activity()?.name || module()?.name | coreName"
                 [details]="'addon.mod_lti.opensinbrowser' | translate"
                 [label]="'addon.mod_lti.launchactivity' | translate"
                 icon="open-outline"
@@ -24,7 +25,7 @@ import { AddonModLtiHelperProvider } from '../../providers/lti-helper';
         </core-course-activity>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseActivityComponent, CoreCourseOpenerComponent, TranslatePipe],
+    imports: [CoreCourseActivityComponent, CoreCourseOpenerComponent, CoreNamePipe, TranslatePipe],
 })
 export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModLtiLti> {
     protected override fetchContentDefaultError = 'addon.mod_lti.errorgetlti';
