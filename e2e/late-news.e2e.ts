@@ -1,5 +1,3 @@
-import type { Locator } from '@playwright/test';
-
 import { type ScreenGroup, screenGroups, visitScreens } from './screens.ts';
 import { expect, logInAs, packagesPlay, test } from './support.ts';
 
@@ -7,6 +5,13 @@ import { expect, logInAs, packagesPlay, test } from './support.ts';
 const NEWS = 'afresh';
 /** How long each answer takes, in milliseconds: longer than people wait for it where something is stored. */
 const SLOWNESS = 5000;
+
+/**
+ * Screens with nothing that the site writes into its answers: settings, forms for something new, numbers of events, pages and files that
+ * were downloaded, and what the screen before handed on.
+ */
+const WITHOUT_NEWS =
+    /^More(: (Preferences|Downloaded courses|Change site))?$|^Calendar(: (Next month|New event))?$|^Map of the meeting points$|^Home: School rules$|id=5$|: How to learn, and still sleep$/;
 
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
@@ -30,17 +35,17 @@ for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
         site.control.slow(SLOWNESS);
         const missing: string[] = [];
         await visitScreens(app, site, group, {
-            look: async (name: string, sight: Locator) => {
+            look: async (name) => {
                 const content = app.locator('ion-content').filter({ visible: true }).getByText(NEWS).filter({ visible: true });
                 const age = app.locator('ion-toast').getByText('This is from');
-                const isNew = await expect(content.or(age).first())
-                    .toBeVisible({ timeout: 20_000 })
-                    .then(
-                        () => true,
-                        () => false,
-                    );
-                console.log(isNew, group, name, (await sight.innerText({ timeout: 1000 }).catch(() => '?')).slice(0, 60));
-                if (!isNew) {
+                const isNew = () =>
+                    expect(content.or(age).first())
+                        .toBeVisible()
+                        .then(
+                            () => true,
+                            () => false,
+                        );
+                if (!WITHOUT_NEWS.test(name) && !(await isNew())) {
                     missing.push(name);
                 }
             },

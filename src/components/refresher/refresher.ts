@@ -15,6 +15,11 @@ import { TranslatePipe } from '@ngx-translate/core';
         :host {
             display: contents;
         }
+
+        /* Or it would count as something that covers the top of the page, which frames there want to be seen. */
+        ion-refresher:not(.refresher-active) {
+            visibility: hidden;
+        }
     `,
     host: { slot: 'fixed' },
     changeDetection: ChangeDetectionStrategy.OnPush,
