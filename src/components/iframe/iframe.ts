@@ -33,6 +33,7 @@ import { maskSecrets } from '@providers/utils/secrets';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { FRAME_ENDED } from '@singletons/frame-floods';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { confineEmbedded } from '@singletons/html-frames';
 import { CoreWindow } from '@providers/window';
@@ -74,8 +75,8 @@ export class CoreIframeComponent implements OnDestroy {
     protected readonly loading = signal(false);
     /** Whether the server of the page keeps people waiting for any of it. */
     protected readonly isUnanswered = signal(false);
-    /** Whether another package plays in place of this one. */
-    protected readonly isReplaced = signal(false);
+    /** Whether it had to end: another package plays in its place, or it kept the app from working. */
+    protected readonly hasEnded = signal(false);
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
     protected readonly height = computed(() => this.dom.formatPixelsSize(this.iframeHeight()) || '100%');
 
@@ -93,7 +94,6 @@ export class CoreIframeComponent implements OnDestroy {
 
     private frame?: HTMLIFrameElement;
     private played?: CorePlayedPackage;
-    private isAsking = false;
     private timers: ReturnType<typeof setTimeout>[] = [];
 
     constructor() {
@@ -156,7 +156,7 @@ export class CoreIframeComponent implements OnDestroy {
         this.stopWaiting();
         this.played?.dispose();
         this.played = undefined;
-        this.isReplaced.set(false);
+        this.hasEnded.set(false);
         this.frame?.remove();
         this.frame = shown ? this.createFrame() : undefined;
         if (this.frame && address === undefined) {
@@ -172,12 +172,18 @@ export class CoreIframeComponent implements OnDestroy {
     private createFrame(): HTMLIFrameElement {
         const frame = document.createElement('iframe');
         frame.className = 'core-iframe';
+        frame.addEventListener(FRAME_ENDED, () => this.showEnded());
         frame.title = this.translate.instant('core.embeddedcontent');
         if (this.utils.isTrueOrOne(this.allowFullscreen())) {
             frame.setAttribute('allowfullscreen', 'allowfullscreen');
         }
 
         return frame;
+    }
+
+    private showEnded(): void {
+        this.stopWaiting();
+        this.hasEnded.set(true);
     }
 
     private async play(frame: HTMLIFrameElement, shown: string | CorePackageFiles, box: HTMLElement): Promise<void> {
@@ -195,11 +201,8 @@ export class CoreIframeComponent implements OnDestroy {
                 this.loading.set(false);
                 void this.dom.showErrorModal('core.errorloadingcontent', true);
             },
-            onReplaced: () => {
-                this.loading.set(false);
-                this.isReplaced.set(true);
-            },
-            onOpen: (link) => void this.leavePackage(link),
+            onReplaced: () => this.showEnded(),
+            onOpen: (link) => this.leavePackage(link),
         });
         if (this.frame === frame) {
             this.played = played;
@@ -214,10 +217,6 @@ export class CoreIframeComponent implements OnDestroy {
      * package can have them tap on anything.
      */
     private async leavePackage(link: string): Promise<void> {
-        if (this.isAsking) {
-            return;
-        }
-        this.isAsking = true;
         const { protocol, host, pathname, search } = new URL(link);
         const address = `${protocol}//${host}${pathname}${search}`;
         try {
@@ -229,8 +228,6 @@ export class CoreIframeComponent implements OnDestroy {
             await CoreWindow.open(link, undefined, { navCtrl: this.getNav() });
         } catch (error) {
             await this.dom.showErrorModal(error);
-        } finally {
-            this.isAsking = false;
         }
     }
 

@@ -115,7 +115,13 @@ describe('CorePackagePlayer', () => {
         userActivation.isActive = false;
         await open('https://site.example/nobody-tapped');
         userActivation.isActive = true;
-        for (const url of ['javascript:attack()', `${folder}/other/secret.html`, '/index.html', 'https://site.example/2']) {
+        for (const url of [
+            'javascript:attack()',
+            `${folder}/other/secret.html`,
+            '/index.html',
+            'https://site.example/2',
+            'https://site.example/the-same-tap',
+        ]) {
             await open(url);
         }
         vi.unstubAllGlobals();

@@ -1,6 +1,7 @@
 import { timeoutPromise } from '@providers/utils/promises';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { endFrame, FloodWatch } from '@singletons/frame-floods';
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
 import { removeCookies } from './cookies';
 import type { CorePackageFiles } from './package-files';
@@ -26,7 +27,7 @@ export interface CorePackagePlayerOptions {
     /** It cannot be shown. */
     onError?(reason: string): void;
     /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
-    onOpen?(url: string): void;
+    onOpen?(url: string): Promise<unknown>;
     /** It had to end for another package that plays on the same origin. Its frame is gone. */
     onReplaced?(): void;
 }
@@ -40,6 +41,12 @@ const FIRST_WORD = 5000;
 /** A player without a package that has not ended by then never will, in milliseconds. */
 const HIDDEN_WORK = 15_000;
 
+/** How long after a tap a browser says that the user has just tapped, in milliseconds. */
+const TAP_LIFE = 5000;
+
+/** Whether the browser says with a message that the user has just tapped where it comes from. Others know only of taps in the app. */
+const tellsOfTaps = 'userActivation' in MessageEvent.prototype;
+
 /** No content is higher, in pixels; a package may say anything. */
 const MAX_HEIGHT = 20_000;
 
@@ -51,6 +58,10 @@ export class CorePlayedPackage {
     private storing: Promise<unknown> = Promise.resolve();
     private newest = 0;
     private timer?: ReturnType<typeof setTimeout>;
+    // It may ask for thousands of files at once.
+    private readonly flood = new FloodWatch(5000);
+    /** Until when no tap can be a new one. */
+    private tapsAreOld = 0;
     private isReady = false;
     private hasFailed = false;
     isOver = false;
@@ -110,6 +121,7 @@ export class CorePlayedPackage {
     private readonly greet = ({ source, origin }: MessageEvent): void => {
         if (source && source === this.frame.contentWindow && origin === this.origin && !this.isReady) {
             this.isReady = true;
+            window.removeEventListener('message', this.greet);
             this.frame.contentWindow!.postMessage(this.start, origin, [this.answer]);
         }
     };
@@ -133,6 +145,12 @@ export class CorePlayedPackage {
             data: message,
             ports: [answer],
         } = event;
+        if (this.flood.isFlood()) {
+            this.port.close();
+            endFrame(this.frame);
+
+            return;
+        }
         switch (message.type) {
             case 'file':
                 answer?.postMessage((await this.files?.find(String(message.path))) ?? null);
@@ -150,7 +168,7 @@ export class CorePlayedPackage {
             case 'open':
                 // A package opens nothing by itself.
                 if (!this.isOver && CoreHtmlCleaner.isPageOfOthers(String(message.url)) && this.isTapped(event)) {
-                    this.options.onOpen?.(String(message.url));
+                    void this.letOpen(String(message.url));
                 }
                 break;
             case 'changes':
@@ -164,9 +182,21 @@ export class CorePlayedPackage {
         }
     }
 
+    /** One tap opens one page: a package could ask again and again. */
+    private async letOpen(url: string): Promise<void> {
+        if (Date.now() < this.tapsAreOld) {
+            return;
+        }
+        const asked = Date.now();
+        this.tapsAreOld = Infinity;
+        await this.options.onOpen?.(url);
+        // What it said before may still be on its way.
+        this.tapsAreOld = Math.max(Date.now() + (tellsOfTaps ? 1000 : TAP_LIFE), asked + TAP_LIFE);
+    }
+
     /** Whether the user has just tapped in this package. A tap in the app says nothing about it. */
     private isTapped({ userActivation }: MessageEvent & { userActivation?: UserActivation | null }): boolean {
-        return 'userActivation' in MessageEvent.prototype
+        return tellsOfTaps
             ? !!userActivation?.isActive
             : document.activeElement === this.frame && navigator.userActivation?.isActive !== false;
     }
@@ -183,7 +213,12 @@ export class CorePlayedPackage {
                         this.tell({ type: 'stored', number });
                     }
                 })
-                .catch(() => undefined);
+                .catch((error) => {
+                    if (!this.files) {
+                        // A player without a package is there for nothing else.
+                        this.fail(String(error));
+                    }
+                });
         }
     }
 }

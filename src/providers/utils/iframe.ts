@@ -10,6 +10,7 @@ import { CoreLinks } from '@providers/links';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
+import { watchFrames } from '@singletons/frame-floods';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { CoreUrl } from '@singletons/url';
 import { CoreWindow } from '../window';
@@ -67,6 +68,8 @@ export class CoreIframeUtilsProvider {
     private readonly warnings = new WeakMap<Element, HTMLElement>();
 
     constructor() {
+        // Messages are no reason to look what has changed on screen.
+        this.zone.runOutsideAngular(watchFrames);
         if (this.app.isIOS() && this.frameScripts.isAvailable()) {
             void this.injectScripts();
         }
