@@ -1,12 +1,12 @@
 // Runs first in every page of a package. Links that lead out of it open in the app, which cannot reach into these pages.
 {
-    const findPlayer = () => {
-        let player: Window = window;
-        while (!player.quenlarkPlayer && player !== player.parent) {
+    const findPlayer = (from: Window | null = window) => {
+        let player = from;
+        while (player && !player.quenlarkPlayer && player !== player.parent) {
             player = player.parent;
         }
 
-        return player.quenlarkPlayer;
+        return player?.quenlarkPlayer;
     };
     const isElsewhere = (url: URL | null) => !!url && /^https?:$/.test(url.protocol) && url.origin !== location.origin;
 
@@ -16,9 +16,12 @@
         if (!link || event.defaultPrevented) {
             return;
         }
-        if (isElsewhere(URL.parse(link.href))) {
+        const player = findPlayer();
+        if (!player) {
+            // A window of its own is left as any other.
+        } else if (isElsewhere(URL.parse(link.href))) {
             event.preventDefault();
-            findPlayer()?.open(link.href);
+            player.open(link.href);
         } else if (/^_(?:top|parent)$/i.test(link.target) && window.parent.quenlarkPlayer) {
             // There the player stands, which the package needs.
             link.target = '_self';
@@ -35,10 +38,11 @@
     const openWindow = window.open;
     window.open = (url, ...rest) => {
         const address = url ? URL.parse(url, document.baseURI) : null;
-        if (!isElsewhere(address)) {
+        const player = findPlayer();
+        if (!player || !isElsewhere(address)) {
             return openWindow.call(window, url, ...rest);
         }
-        findPlayer()?.open(address!.href);
+        player.open(address!.href);
 
         return null;
     };
@@ -50,11 +54,16 @@
         let address = url;
         if (rest[0] === false) {
             const path = decodeURIComponent(URL.parse(url, document.baseURI)?.pathname ?? '');
-            const file = findPlayer()?.readNow(path);
+            const file = (findPlayer() ?? findPlayer(window.top!.opener))?.readNow(path);
             const type = types[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'text/plain';
             address = file ? URL.createObjectURL(file.slice(0, file.size, type)) : url;
         }
 
         return (open as (...args: unknown[]) => void).call(this, method, address, ...(rest.length ? rest : [true]));
     };
+
+    // A window that the package has opened ends with it, since what it calls goes then.
+    if (window.parent === window) {
+        findPlayer(window.opener)?.addWindow(window);
+    }
 }

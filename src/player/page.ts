@@ -8,6 +8,8 @@ import { getAppOrigin } from './origins';
 
 /** What the script in the pages of the package asks for. */
 export interface PlayerOfPage {
+    /** Says that this window was opened by the package. */
+    addWindow(opened: Window): void;
     open(url: string): void;
     /** Makes the frame in the app as high as the content. */
     setHeight(height: number): void;
@@ -85,7 +87,9 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
 
         const packed = archive && (await PackedPackage.open(archive));
         const files = filesPath(name);
+        const opened = new Set<Window>();
         window.quenlarkPlayer = {
+            addWindow: (added) => opened.add(added),
             open: (url) => tell({ type: 'open', url }),
             setHeight: (height) => tell({ type: 'height', height }),
             readNow: (path) => (path.startsWith(files) && packed?.getNow(path.slice(files.length))) || null,
@@ -102,6 +106,8 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
             const data = { ...used.data, ...keeper.left };
             interfaces[used.name]?.(window, { data, change: (key, value) => keeper.change(key, value) });
         }
+        // After the interface, which has to know by then that the package is left.
+        addEventListener('pagehide', () => opened.forEach(endWindow));
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
         frame.onload = () => tell({ type: 'loaded' });
         frame.src = files + start;
@@ -109,6 +115,20 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
     } catch (error) {
         tell({ type: 'failed', reason: String(error) });
     }
+}
+
+/** Closes a window of the package. It speaks now: once it closes by itself nobody may hear it any more. */
+function endWindow(opened: Window): void {
+    const leave = (left: Window): void => {
+        Array.from({ length: left.length }, (_, index) => left[index]).forEach(leave);
+        ['beforeunload', 'pagehide', 'unload'].forEach((name) => left.dispatchEvent(new Event(name)));
+    };
+    try {
+        leave(opened);
+    } catch {
+        // It shows another page by now.
+    }
+    opened.close();
 }
 
 /** Finds the files that the service worker is asked for. */

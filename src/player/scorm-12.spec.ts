@@ -41,6 +41,7 @@ describe('SCORM 1.2', () => {
             [['GetValue', 'cmi.suspend_data'], 'page=2', 0],
             [['GetValue', 'cmi.core.lesson_location'], '', 0],
             [['GetValue', 'cmi.core.lesson_status'], 'not attempted', 0],
+            [['GetValue', 'cmi.core.total_time'], '00:00:00', 0],
             [['GetValue', 'cmi.core.score._children'], 'raw,min,max', 0],
             [['GetValue', 'cmi.interactions._count'], '1', 0],
             [['GetValue', 'cmi.core.exit'], '', 404],
@@ -123,7 +124,7 @@ describe('SCORM 1.2', () => {
     it.each([
         { mode: 'review', before: 'passed', changes: ['finished'] },
         { mode: 'browse', before: 'incomplete', changes: ['finished'] },
-        { mode: 'browse', before: '', changes: ['cmi.core.lesson_status', 'finished'] },
+        { mode: 'browse', before: '', changes: ['finished'] },
     ])('changes nothing in the mode $mode after "$before" but $changes', ({ mode, before, changes }) => {
         const { call, changed, get, set } = begin({ 'cmi.core.lesson_mode': mode, 'cmi.core.lesson_status': before });
         call('Initialize', '');
@@ -134,6 +135,5 @@ describe('SCORM 1.2', () => {
         call('Finish', '');
 
         expect(Object.keys(changed).sort()).toEqual(changes);
-        expect(changed['cmi.core.lesson_status'] ?? 'browsed').toBe('browsed');
     });
 });

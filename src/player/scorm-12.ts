@@ -67,7 +67,11 @@ const COMMIT_TIME = 10_000;
 
 /** The run-time interface of SCORM 1.2 for one object of a package, as `API` in the window of the player. */
 export function offerScorm12(player: Window, { data, change }: InterfaceStore): void {
-    const values = new Map([['cmi.core.lesson_status', 'not attempted']]);
+    const values = new Map([
+        ['cmi.core.lesson_status', 'not attempted'],
+        ['cmi.core.total_time', '00:00:00'],
+        ...['audio', 'speed', 'text'].map((name): [string, string] => [`cmi.student_preference.${name}`, '0']),
+    ]);
     const counts: Record<string, number> = {};
     let error = 0;
     let isOpen = false;
@@ -85,7 +89,6 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
         .forEach(([name, value]) => put(name.slice(data['object'].length), value));
     const known = new Map(values);
     const mode = core('lesson_mode') || 'normal';
-    const wasAttempted = core('lesson_status') !== 'not attempted';
     let changed = Number(data['changed']) || 0;
     const tell = (name: string, value: string) => {
         if (value !== (known.get(name) ?? '')) {
@@ -115,14 +118,12 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
             put('cmi.core.lesson_status', 'completed');
         }
         if (core('session_time')) {
-            put('cmi.core.total_time', addTimes(core('total_time') || '0:0:0', core('session_time')));
+            put('cmi.core.total_time', addTimes(core('total_time'), core('session_time')));
         }
         isOpen = false;
         save();
         if (mode === 'normal') {
             tell('cmi.core.total_time', core('total_time'));
-        } else if (mode === 'browse' && !wasAttempted) {
-            tell('cmi.core.lesson_status', 'browsed');
         }
         // The time tells the app whether to go on, or whether this comes late, from a window that was closed.
         tell('finished', `${Date.now()} ${get('nav.event')}`);

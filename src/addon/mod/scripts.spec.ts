@@ -8,6 +8,7 @@ import { AddonModChatModule } from './chat/chat.module';
 import { AddonModFeedbackModule } from './feedback/feedback.module';
 import { AddonModGlossaryModule } from './glossary/glossary.module';
 import { AddonModLessonModule } from './lesson/lesson.module';
+import { AddonModScormModule } from './scorm/scorm.module';
 import { AddonModWikiModule } from './wiki/wiki.module';
 import { AddonModWorkshopModule } from './workshop/workshop.module';
 
@@ -20,6 +21,7 @@ describe('Scripts of sites', () => {
         AddonModWorkshopModule,
         AddonModFeedbackModule,
         AddonModLessonModule,
+        AddonModScormModule,
     );
     const open = async (name: string) => {
         const { id: cmId, course: courseId, instance } = await tests.getModule(name);
@@ -141,6 +143,30 @@ describe('Scripts of sites', () => {
         await run(`await this.AddonModWorkshopProvider.deleteSubmission(this.id, ${submission}, this.courseId);`);
         expect(await run(readTitle)).toBe(false);
         expect(await run('return this.AddonModWorkshopProvider.constructor.PHASE_SUBMISSION;')).toBe(20);
+    });
+
+    it('report for packages, and read what was reached', async () => {
+        const run = await open('A day on the shore');
+        const report = (attempt: number, isOffline: boolean) =>
+            run(`const scorm = await this.AddonModScormProvider.getScorm(this.courseId, this.cmId);
+                const toc = this.AddonModScormProvider.formatTocToArray(
+                    await this.AddonModScormProvider.getOrganizationToc(scorm.id, ${attempt}, { organization: 'whole', offline: ${isOffline} }));
+                const next = this.AddonModScormHelperProvider.getNextScoFromToc(toc, toc[0].id);
+                const tracks = [{ element: 'cmi.core.lesson_status', value: 'passed' }];
+                await this.AddonModScormProvider.saveTracks(next.id, ${attempt}, tracks, scorm, ${isOffline});
+                return [toc.map(({ level }) => level).join(''), next.title,
+                    await this.AddonModScormProvider.getAttemptGrade(scorm, ${attempt}, ${isOffline})];`);
+        expect(await report(1, false)).toEqual(['0001100', 'What to wear', 1]);
+        setOnline(false);
+        expect(await report(2, true)).toEqual(['0001100', 'What to wear', 1]);
+        expect(await run('return this.AddonModScormOfflineProvider.getScormStoredData(this.id, 2, true);')).toHaveLength(1);
+        setOnline(true);
+        expect(
+            await run(`await this.AddonModScormSyncProvider.syncScorm({ id: this.id });
+                await this.AddonModScormProvider.invalidateAllScormData(this.id);
+                const { online, offline } = await this.AddonModScormProvider.getAttemptCount(this.id);
+                return [online, offline, this.AddonModScormProvider.constructor.MODENORMAL];`),
+        ).toEqual([[1, 2], [], 'normal']);
     });
 
     it('talk in chats', async () => {

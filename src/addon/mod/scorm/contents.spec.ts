@@ -123,6 +123,7 @@ describe('Attempts', () => {
         { name: 'a new one too many', attempt: 2, wantsNew: true, maxattempt: 2, plays: ['review', 2] },
         { name: 'a new one that the site wants', attempt: 2, forcenewattempt: 1, plays: ['normal', 3] },
         { name: 'always a new one', attempt: 2, isIncomplete: true, forcenewattempt: 2, plays: ['normal', 3] },
+        { name: 'always a new one, but all are used', attempt: 2, forcenewattempt: 2, maxattempt: 2, plays: ['review', 2] },
         { name: 'a preview', mode: 'browse', attempt: 0, plays: ['browse', 1] },
         { name: 'a preview that the site forbids', mode: 'browse', attempt: 0, hidebrowse: true, plays: ['normal', 1] },
     ] as const)('open as $plays: $name', ({ name: _name, plays, ...given }) => {

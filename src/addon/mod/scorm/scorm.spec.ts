@@ -5,7 +5,8 @@ import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
-import { AddonModScormAttemptOpener } from './providers/attempt-opener';
+import { AddonModScormAttemptSender } from './providers/attempt-sender';
+import { AddonModScormHelperProvider } from './providers/scorm-helper';
 import type { AddonModScormRecord } from './providers/records';
 import { AddonModScormProvider } from './providers/scorm';
 import { AddonModScormPrefetchHandler } from './providers/scorm-download';
@@ -31,7 +32,7 @@ describe('Packages that keep score', () => {
     const report = (scoid: number, values: Record<string, string>): AddonModScormTrack[] =>
         Object.entries(values).map(([name, value]) => ({ scoid, element: `cmi.core.${name}`, value }));
     const play = async (scorm: AddonModScormRecord, values: Record<string, string>, wantsNew = false) => {
-        const { attempt } = await TestBed.inject(AddonModScormAttemptOpener).open(scorm, 'normal', wantsNew, tests.siteId);
+        const { attempt } = await TestBed.inject(AddonModScormHelperProvider).open(scorm, 'normal', wantsNew, tests.siteId);
         await offline().saveTracks(scorm, attempt, report(await getSco(scorm), values), tests.siteId);
 
         return attempt;
@@ -209,6 +210,28 @@ describe('Packages that keep score', () => {
         expect(await downloads.getDownloadedSize(module, course)).toBe(0);
         await change({ version: 'SCORM_1.3' });
         await expect(downloads.download(module, course)).rejects.toThrow('SCORM 1.2');
+    });
+
+    it('stay one attempt though a full device took no note of what it sent', async () => {
+        const scorm = await getScorm();
+        const attempt = await play(scorm, { lesson_location: '1' });
+        const sent = report(await getSco(scorm), { lesson_location: '3' });
+        await TestBed.inject(AddonModScormAttemptSender).sendUnstored(scorm.id, attempt, sent, tests.siteId);
+        await play(scorm, { lesson_location: '2' });
+        await sync().syncActivity(scorm.id, tests.siteId);
+        expect(await readSite(scorm)).toEqual(['2']);
+    });
+
+    it('begin no attempt with a preview, and a new one behind all where each opening begins one', async () => {
+        const scorm = { ...(await getScorm()), forcenewattempt: 2 };
+        const open = (mode: 'browse' | 'normal') =>
+            TestBed.inject(AddonModScormHelperProvider).open(scorm, mode, false, tests.siteId);
+        expect(await open('browse')).toMatchObject({ mode: 'browse', isNew: false });
+        expect(await offline().getAllAttempts()).toEqual([]);
+
+        await playElsewhere(scorm, 1, { lesson_status: 'incomplete' });
+        expect(await open('normal')).toMatchObject({ attempt: 2, isNew: true });
+        expect(await open('normal')).toMatchObject({ attempt: 3, isNew: true });
     });
 
     it('count as completed once they have a score, where the teacher wants that', async () => {

@@ -4,8 +4,14 @@ import { AddonModScormOfflineAttemptRecord, AddonModScormTrackRecord, isReported
 /**
  * Whether the site has of an attempt what this device knows, and nothing that was done elsewhere. What was sent without an answer may
  * have arrived or not.
+ *
+ * @param unnoted What was sent besides, by object and element.
  */
-export function isAsKnown(data: AddonModScormAttemptData, tracks: readonly AddonModScormTrackRecord[]): boolean {
+export function isAsKnown(
+    data: AddonModScormAttemptData,
+    tracks: readonly AddonModScormTrackRecord[],
+    unnoted?: ReadonlyMap<string, string>,
+): boolean {
     const key = (scoid: number, element: string) => `${scoid}/${element}`;
     const onSite = new Map(
         Object.values(data).flatMap(({ scoid, userdata }) =>
@@ -17,10 +23,11 @@ export function isAsKnown(data: AddonModScormAttemptData, tracks: readonly Addon
     const known = new Map(tracks.map((track) => [key(track.scoid, track.element), track]));
 
     return [...new Set([...onSite.keys(), ...known.keys()])].every((name) => {
-        const { snapshot, sending } = known.get(name) ?? {};
+        const { snapshot, sending, value: own } = known.get(name) ?? {};
         const value = onSite.get(name) ?? '';
 
-        return value === (snapshot ?? '') || value === sending;
+        // A full device sends without taking note of it.
+        return value === (snapshot ?? '') || value === sending || value === own || value === unnoted?.get(name);
     });
 }
 

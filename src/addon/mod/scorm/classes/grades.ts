@@ -132,10 +132,7 @@ export function determineAttemptAndMode(
         return { mode, attempt: attempt || 1 };
     }
     const force = Number(scorm.forcenewattempt);
-    if (force === SCORM_FORCEATTEMPT_ALWAYS) {
-        return { mode: MODENORMAL, attempt: attempt + 1 };
-    }
-    const isNew = !attempt || (!isIncomplete && (force > 0 || wantsNew));
+    const isNew = !attempt || force === SCORM_FORCEATTEMPT_ALWAYS || (!isIncomplete && (force > 0 || wantsNew));
     if (isNew && countAttemptsLeft(scorm, attempt) > 0) {
         return { mode: MODENORMAL, attempt: attempt + 1 };
     }

@@ -3,11 +3,16 @@ import { inject, Service } from '@angular/core';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModScormProvider } from './scorm';
-import { AddonModScormOfflineProvider } from './scorm-offline';
+import { AddonModScormOfflineProvider, AddonModScormTrack } from './scorm-offline';
 
 /** Sends what waits of an attempt, while it is played and later. */
 @Service()
 export class AddonModScormAttemptSender {
+    /** Attempts of which a full device keeps something old, though the site has all: by the account, the activity and their number. */
+    readonly onSite = new Set<string>();
+    /** What a full device has sent without taking note of it: by attempt, as above, and then by object and element. */
+    private readonly unnoted = new Map<string, Map<string, string>>();
+
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -26,6 +31,26 @@ export class AddonModScormAttemptSender {
         }
 
         return scos.length > 0;
+    }
+
+    /** Sends what a full device does not take, with all that waits besides. Nobody takes note of it here, so the next time it goes again. */
+    async sendUnstored(scormId: number, attempt: number, tracks: readonly AddonModScormTrack[], siteId: string): Promise<void> {
+        const waiting = (await this.offline.getTracks(scormId, attempt, siteId)).filter(({ synced }) => !synced);
+        const newest = new Map([...waiting, ...tracks].map((track) => [`${track.scoid}/${track.element}`, track]));
+        await Promise.all(
+            [...Map.groupBy(newest.values(), ({ scoid }) => scoid)].map(([scoId, own]) => {
+                const values = own.map(({ element, value }) => ({ element, value }));
+
+                return this.scorms.saveTracksOnline(scoId, attempt, values, siteId);
+            }),
+        );
+        const key = `${siteId}/${scormId}/${attempt}`;
+        const sent = [...newest].map(([name, { value }]): [string, string] => [name, value]);
+        this.unnoted.set(key, new Map([...(this.unnoted.get(key) ?? []), ...sent]));
+    }
+
+    getUnnoted(scormId: number, attempt: number, siteId: string): ReadonlyMap<string, string> | undefined {
+        return this.unnoted.get(`${siteId}/${scormId}/${attempt}`);
     }
 
     private async sendSco(scormId: number, attempt: number, scoId: number, siteId: string): Promise<void> {

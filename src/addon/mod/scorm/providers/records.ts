@@ -13,6 +13,8 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
     /** Bytes. */
     packagesize?: number;
     packageurl?: string;
+    /** Name of the file. */
+    reference?: string;
     protectpackagedownloads?: boolean | number;
     /** The standard that it was made for, such as "SCORM_1.2". */
     version?: string;

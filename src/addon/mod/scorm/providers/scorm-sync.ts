@@ -174,7 +174,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 continue;
             }
             const data = await this.scorms.getScormUserDataOnline(scormId, attempt, fresh);
-            if (isAsKnown(data, tracks)) {
+            if (isAsKnown(data, tracks, this.sender.getUnnoted(scormId, attempt, siteId))) {
                 await this.offline.setAttemptSnapshot(scormId, attempt, data, siteId);
             } else {
                 taken.push(attempt);

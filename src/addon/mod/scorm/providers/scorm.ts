@@ -10,6 +10,7 @@ import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import * as constants from '../constants';
 import { countAttempts } from '../classes/grades';
 import type {
     AddonModScormAccessInformation,
@@ -20,7 +21,7 @@ import type {
     AddonModScormScoRecord,
     AddonModScormUserData,
 } from './records';
-import { AddonModScormOfflineProvider, AddonModScormTrackRecord, isReported } from './scorm-offline';
+import { AddonModScormOfflineProvider, AddonModScormTrack, AddonModScormTrackRecord, isReported } from './scorm-offline';
 
 const ENTRY = { element: '' } as const;
 const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -29,6 +30,11 @@ const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 @Service()
 export class AddonModScormProvider {
     static readonly COMPONENT = 'bvaModScorm';
+
+    static {
+        // Scripts of sites look for them here.
+        Object.assign(this, constants);
+    }
 
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
@@ -48,8 +54,11 @@ export class AddonModScormProvider {
         },
     });
 
-    /** All that is in a package, organisations included. */
-    async getScos(scormId: number, options?: CoreActivityWSOptions): Promise<AddonModScormScoRecord[]> {
+    /** All that is in a package, organisations included, or what is in one of these. */
+    async getScos(
+        scormId: number,
+        { organization, ...options }: CoreActivityWSOptions & { organization?: string } = {},
+    ): Promise<AddonModScormScoRecord[]> {
         const answer = await this.records.read<{ scoes: AddonModScormScoRecord[] }>(
             scormId,
             'mod_scorm_get_scorm_scoes',
@@ -58,7 +67,7 @@ export class AddonModScormProvider {
             { ...options, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
         );
 
-        return answer.scoes;
+        return answer.scoes.filter((sco) => !organization || sco.organization === organization);
     }
 
     async getAccessInformation(scormId: number, options: CoreActivityWSOptions = {}): Promise<AddonModScormAccessInformation> {
@@ -69,12 +78,15 @@ export class AddonModScormProvider {
     }
 
     /** How many attempts the site knows. */
-    async getAttemptCountOnline(scormId: number, options: CoreActivityWSOptions = {}): Promise<number> {
+    async getAttemptCountOnline(
+        scormId: number,
+        { userId, ignoreMissing, ...options }: CoreActivityWSOptions & { userId?: number; ignoreMissing?: boolean } = {},
+    ): Promise<number> {
         const site = await this.sites.getSite(options.siteId);
         const answer = await this.records.read<{ attemptscount: number }>(
             scormId,
             'mod_scorm_get_scorm_attempt_count',
-            { scormid: scormId, userid: site.getUserId(), ignoremissingcompletion: 0 },
+            { scormid: scormId, userid: userId || site.getUserId(), ignoremissingcompletion: ignoreMissing ? 1 : 0 },
             { attemptscount: 0 },
             { ...options, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
         );
@@ -118,17 +130,17 @@ export class AddonModScormProvider {
         );
     }
 
-    /** The same, with what was done on this device since then. */
+    /** The same, with what was done on this device since then. With `offline`, the attempt may begin here. */
     async getScormUserData(
         scormId: number,
         attempt: number,
-        options: CoreActivityWSOptions = {},
+        { offline, ...options }: CoreActivityWSOptions & { offline?: boolean } = {},
     ): Promise<AddonModScormAttemptData> {
         const [isStored, tracks] = await Promise.all([
             this.offline.attempts.has({ scormid: scormId, attempt }, options.siteId),
             this.offline.getTracks(scormId, attempt, options.siteId),
         ]);
-        if (!isStored) {
+        if (!isStored && !offline) {
             return this.getScormUserDataOnline(scormId, attempt, options);
         }
 
@@ -158,12 +170,14 @@ export class AddonModScormProvider {
         attempt: number,
         tracks: readonly AddonModScormDataEntry[],
         siteId: string,
-    ): Promise<void> {
+    ): Promise<number[]> {
         const site = await this.sites.getSite(siteId);
         const answer = await site.write<{ trackids?: number[] }>('mod_scorm_insert_scorm_tracks', { scoid, attempt, tracks });
         if (!answer?.trackids) {
             throw CoreWSError.refused();
         }
+
+        return answer.trackids;
     }
 
     /** Reads anew what changes with an attempt, and gives what the site knows of it. */
@@ -219,7 +233,7 @@ export class AddonModScormProvider {
         return entry.toURL();
     }
 
-    logLaunchSco(scormid: number, scoid: number, name: string, siteId: string): Promise<void> {
+    logLaunchSco(scormid: number, scoid: number, name: string, siteId?: string): Promise<void> {
         return this.records.logView('mod_scorm_launch_sco', { scormid, scoid }, scormid, name, siteId);
     }
 
@@ -256,6 +270,18 @@ function enterTracks(data: AddonModScormAttemptData, tracks: readonly AddonModSc
             ];
         }),
     );
+}
+
+/** What an attempt looks like with what was reported since then. */
+export function enterReported(data: AddonModScormAttemptData, tracks: readonly AddonModScormTrack[]): AddonModScormAttemptData {
+    const entered = { ...data };
+    for (const { scoid, element, value } of tracks) {
+        const known = entered[scoid] ?? { scoid, userdata: {}, defaultdata: {} };
+        const userdata = { ...known.userdata, ...formatInteractions({ ...known.userdata, [element]: value }) };
+        entered[scoid] = { ...known, userdata };
+    }
+
+    return entered;
 }
 
 /** Adds what a site works out from what an object has reported. */

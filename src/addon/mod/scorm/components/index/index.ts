@@ -31,7 +31,7 @@ import {
     getGradeMethodKey,
 } from '../../classes/grades';
 import { GRADESCOES, MODEBROWSE, MODENORMAL, MODEREVIEW, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '../../constants';
-import { AddonModScormAttemptOpener } from '../../providers/attempt-opener';
+import { AddonModScormHelperProvider } from '../../providers/scorm-helper';
 import type {
     AddonModScormAccessInformation,
     AddonModScormAttempt,
@@ -80,7 +80,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
     private readonly downloads = inject(AddonModScormPrefetchHandler);
     private readonly offline = inject(AddonModScormOfflineProvider);
-    private readonly opener = inject(AddonModScormAttemptOpener);
+    private readonly opener = inject(AddonModScormHelperProvider);
     private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly scorms = inject(AddonModScormProvider);
     protected readonly records = this.scorms.records;
@@ -136,10 +136,23 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         () => !!Number(this.activity()?.lastattemptlock) && this.play().mode === MODEREVIEW && this.attemptsLeft() <= 0,
     );
 
-    protected readonly isDownloading = signal(false);
+    private readonly isGettingReady = signal(false);
+    /** How many bytes of the package have come, also if its download was begun elsewhere. */
+    private readonly arrived = computed(() => this.downloads.progress().get(`${this.siteId}/${this.module()?.id}`));
+    protected readonly isDownloading = computed(() => this.isGettingReady() || this.arrived() !== undefined);
+    private readonly isPackageNeeded = signal(false);
+    /** What people should know before the network goes; empty if the package is here. */
+    protected readonly downloadNotice = computed(() => {
+        const status = this.prefetchStatus();
+        if (status === CoreConstants.NOT_DOWNLOADED) {
+            return 'addon.mod_h5pactivity.filestatenotdownloaded';
+        }
+
+        return status === CoreConstants.OUTDATED && this.isPackageNeeded() ? 'addon.mod_h5pactivity.filestateoutdated' : '';
+    });
     /** Between 0 and 100, or nothing as long as it cannot be told. */
     protected readonly percentage = computed(() => {
-        const loaded = this.downloads.progress().get(`${this.siteId}/${this.module()?.id}`);
+        const loaded = this.arrived();
         const size = this.activity()?.packagesize;
 
         return loaded && size ? Math.min(100, Math.round((loaded / size) * 100)) : undefined;
@@ -180,6 +193,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
             grade === undefined || attempts.offline.includes(numbers[index]) ? [] : [[numbers[index], grade] as const],
         );
 
+        this.isPackageNeeded.set(await this.downloads.isPackageNeeded(scorm, this.module()!, this.siteId));
         this.access.set(access);
         this.count.set(attempts);
         this.scos.set(scos);
@@ -300,7 +314,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
             return true;
         }
-        this.isDownloading.set(true);
+        this.isGettingReady.set(true);
         try {
             await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
             await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
@@ -315,7 +329,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
             return false;
         } finally {
-            this.isDownloading.set(false);
+            this.isGettingReady.set(false);
         }
     }
 

@@ -1,49 +1,69 @@
-import { inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 
+import { DatabaseError } from '@device/databases';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { describeError } from '@providers/utils/secrets';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModScormEnd, readChanges } from '../../classes/play-data';
-import { MODEREVIEW } from '../../constants';
-import { AddonModScormOpenAttempt } from '../../providers/attempt-opener';
+import { MODENORMAL } from '../../constants';
+import { AddonModScormOpenAttempt } from '../../providers/scorm-helper';
 import { AddonModScormAttemptSender } from '../../providers/attempt-sender';
-import type { AddonModScormRecord } from '../../providers/records';
-import { AddonModScormProvider } from '../../providers/scorm';
+import type { AddonModScormAttemptData, AddonModScormRecord } from '../../providers/records';
+import { AddonModScormProvider, enterReported } from '../../providers/scorm';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from '../../providers/scorm-offline';
 
 /** How long after a failure to store the same is tried again, in milliseconds. */
 const RETRY_TIME = 2000;
 
-/** How long the way out waits for the site, in milliseconds. What it has not taken by then is sent later. */
+/** How long the way out, or to another object, waits for the site, in milliseconds. What it has not taken by then is sent later. */
 const LEAVING_PATIENCE = 3000;
+
+const wait = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
 /** Keeps what a package reports while it plays: on the device first, and then on the site. */
 export class AddonModScormPlayKeeper {
-    /** Whether the site could not be reached. The rest is sent when the player is closed. */
+    /** Whether the site could not be reached, or refused. The rest is sent when the player is closed. */
     readonly isOffline = signal(false);
-    /** Whether the device takes nothing more, so that work may be lost. */
-    readonly isFull = signal(false);
+    /** What the site said when it refused; empty as long as it did not. */
+    readonly refusal = signal('');
+    /** Whether neither the device nor the site has all, so that work may be lost. */
+    readonly isAtRisk = computed(() => this.isFull() && this.isOffline());
 
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModScormPlayKeeper');
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly sender = inject(AddonModScormAttemptSender);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly waitingWork = inject(CoreWaitingWork);
 
     /** When the last change was made, by the count of the player. */
     changed = 0;
+    /** Whether the device has no room for what is reported. */
+    private readonly isFull = signal(false);
+    /** What it has no room for, by object and element. The package plays on with it, and it goes straight to the site. */
+    private readonly unstored = new Map<string, AddonModScormTrack>();
 
     private play?: { scorm: AddonModScormRecord; open: AddonModScormOpenAttempt };
+    private played = '';
     private sending?: Promise<void>;
+    private retry?: ReturnType<typeof setTimeout>;
     private isDue = false;
     private isLeaving = false;
 
     constructor(
         private readonly siteId: string,
-        /** Called when something is stored, with the objects that ended. */
-        private readonly onStored: (ends: readonly AddonModScormEnd[]) => void,
+        /** Called when something is kept, with the objects that ended. */
+        private readonly onKept: (ends: readonly AddonModScormEnd[]) => void,
     ) {}
+
+    /** Whether what lies in the player may be newer than what the device has. */
+    get hasLastWords(): boolean {
+        return !!this.play?.open.hasLastWords || this.isFull();
+    }
 
     begin(scorm: AddonModScormRecord, open: AddonModScormOpenAttempt): void {
         this.play = { scorm, open };
@@ -52,50 +72,60 @@ export class AddonModScormPlayKeeper {
 
     /** @param address Where the package lies that begins to play. */
     async notePlayed(address: string): Promise<void> {
-        const { scorm, open } = this.play!;
-        if (open.mode !== MODEREVIEW) {
-            await this.offline.updateAttempt({ scormid: scorm.id, attempt: open.attempt }, { played: address }, this.siteId);
-        }
+        this.played = address;
+        await this.updatePlayed(address);
     }
 
-    /** Completes when the device has it. Until then the player keeps it too. */
+    /** Completes when the device has it. If it fails, the player keeps it too, and brings it again with what comes next. */
     async store(changes: Record<string, unknown>): Promise<void> {
         const { scorm, open } = this.play!;
         const { tracks, ends, changed } = readChanges(changes);
         this.changed = Math.max(this.changed, changed);
-        const isOwn = ({ attempt }: { attempt: number }) => attempt === open.attempt;
-        const own = tracks.filter(isOwn);
-        while (own.length && !(await this.tryToStore(scorm, open.attempt, own))) {
-            if (this.isLeaving) {
-                throw new Error('The device is full.');
-            }
-            await new Promise((resolve) => setTimeout(resolve, RETRY_TIME));
-        }
+        const isOwn = ({ attempt }: { attempt: number }) => open.mode === MODENORMAL && attempt === open.attempt;
         // What a closed window of another attempt has left comes with the first changes.
         const others = tracks.filter((track) => !isOwn(track));
+        await this.keep(tracks.filter(isOwn));
+        this.onKept(ends);
         if (others.length) {
             await this.offline.saveLastWords(scorm.id, others, changed, this.siteId);
         }
-        this.onStored(ends);
+        if (this.isFull()) {
+            throw new Error('The device is full.');
+        }
+    }
+
+    /** Takes what an object has reported, and sends it. */
+    async keep(tracks: readonly AddonModScormTrack[]): Promise<void> {
+        if (tracks.length) {
+            tracks.forEach((track) => this.unstored.set(`${track.scoid}/${track.element}`, track));
+            await this.storeAll();
+        }
         this.send();
     }
 
-    send(): void {
-        this.isDue = true;
-        if (!this.isOffline()) {
-            this.sending ??= this.sendAll().finally(() => (this.sending = undefined));
-        }
+    /** What is known of an attempt, with what the device has no room for. */
+    enter(data: AddonModScormAttemptData): AddonModScormAttemptData {
+        return enterReported(data, [...this.unstored.values()]);
     }
 
     /** To be called once the package has ended. What the site does not take now is sent later. */
     async end(): Promise<void> {
-        const { scorm, open } = this.play ?? {};
         this.isLeaving = true;
-        await Promise.race([this.sending, new Promise((resolve) => setTimeout(resolve, LEAVING_PATIENCE))]);
+        clearTimeout(this.retry);
+        await Promise.race([this.sending, wait(LEAVING_PATIENCE)]);
+        const { scorm, open } = this.play ?? {};
+        const isOnSite = !this.isOffline() && !this.sending;
         this.isOffline.set(true);
-        if (scorm && open && open.mode !== MODEREVIEW && !this.isFull()) {
-            const row = { scormid: scorm.id, attempt: open.attempt };
-            await this.offline.updateAttempt(row, { played: '' }, this.siteId).catch(() => undefined);
+        if (!scorm || open?.mode !== MODENORMAL) {
+            return;
+        }
+        const key = `${this.siteId}/${scorm.id}/${open.attempt}`;
+        this.sender.onSite.delete(key);
+        if (!this.isFull()) {
+            await this.updatePlayed('');
+        } else if (isOnSite) {
+            // What is left of it here is older than what the site has.
+            await this.offline.deleteAttempt(scorm.id, open.attempt, this.siteId).catch(() => this.sender.onSite.add(key));
         }
     }
 
@@ -105,14 +135,65 @@ export class AddonModScormPlayKeeper {
         this.waitingWork.sendLater(this.siteId);
     }
 
-    private async tryToStore(scorm: AddonModScormRecord, attempt: number, tracks: AddonModScormTrack[]): Promise<boolean> {
+    private send(): void {
+        this.isDue = true;
+        if (!this.isOffline()) {
+            this.sending ??= this.sendAll().finally(() => (this.sending = undefined));
+        }
+    }
+
+    /** A full device takes no note of it, and then the player keeps less. */
+    private async updatePlayed(played: string): Promise<void> {
+        const { scorm, open } = this.play!;
+        if (open.mode === MODENORMAL) {
+            const row = { scormid: scorm.id, attempt: open.attempt };
+            await this.utils.ignoreErrors(this.offline.updateAttempt(row, { played }, this.siteId));
+        }
+    }
+
+    private async storeAll(): Promise<void> {
+        const { scorm, open } = this.play!;
+        const tracks = [...this.unstored];
+        clearTimeout(this.retry);
         try {
-            await this.offline.saveTracks(scorm, attempt, tracks, this.siteId, this.changed);
+            if (open.unstored) {
+                await this.offline.createNewAttempt(scorm, open.attempt, open.unstored, this.siteId);
+                open.unstored = undefined;
+                await this.updatePlayed(this.played);
+            }
+            await this.offline.saveTracks(
+                scorm,
+                open.attempt,
+                tracks.map(([, track]) => track),
+                this.siteId,
+                this.changed,
+            );
+            tracks.filter(([key, track]) => this.unstored.get(key) === track).forEach(([key]) => this.unstored.delete(key));
             this.isFull.set(false);
+        } catch (error) {
+            this.logger.error('What a package has reported cannot be stored.', describeError(error));
+            this.isFull.set(true);
+            if (!this.isLeaving) {
+                this.retry = setTimeout(() => void this.storeAll().then(() => this.isFull() || this.send()), RETRY_TIME);
+            }
+        }
+    }
+
+    /** Gives whether the device could take note of it. */
+    private async sendStored(scormId: number, attempt: number): Promise<boolean> {
+        try {
+            const wasSent = await this.sender.send(scormId, attempt, this.siteId);
+            if (wasSent && !this.isDue && !this.isLeaving) {
+                // Sites may make something else of it. Whether others have changed the attempt shows later in what the site has now.
+                const data = await this.scorms.refreshAttempt(scormId, attempt, this.siteId);
+                await this.offline.setAttemptSnapshot(scormId, attempt, data, this.siteId);
+            }
 
             return true;
         } catch (error) {
-            this.logger.error('What a package has reported cannot be stored.', describeError(error));
+            if (!(error instanceof DatabaseError)) {
+                throw error;
+            }
             this.isFull.set(true);
 
             return false;
@@ -124,15 +205,16 @@ export class AddonModScormPlayKeeper {
         try {
             while (this.isDue && !this.isOffline()) {
                 this.isDue = false;
-                const wasSent = await this.sender.send(scorm.id, open.attempt, this.siteId);
-                if (wasSent && !this.isDue && !this.isLeaving) {
-                    // Sites may make something else of it. Whether others have changed the attempt shows later in what the site has now.
-                    const data = await this.scorms.refreshAttempt(scorm.id, open.attempt, this.siteId);
-                    await this.offline.setAttemptSnapshot(scorm.id, open.attempt, data, this.siteId);
+                if (!this.isFull() && (await this.sendStored(scorm.id, open.attempt))) {
+                    continue;
                 }
+                await this.sender.sendUnstored(scorm.id, open.attempt, [...this.unstored.values()], this.siteId);
             }
         } catch (error) {
             this.logger.warn('The site does not take what a package has reported.', describeError(error));
+            if (this.utils.isWebServiceError(error)) {
+                this.refusal.set(this.textUtils.getErrorMessageFromError(error));
+            }
             this.isOffline.set(true);
         }
     }

@@ -21,6 +21,7 @@ import { CorePackageInterface } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWindow } from '@providers/window';
 
@@ -34,7 +35,7 @@ import {
 } from '../../classes/contents';
 import { AddonModScormEnd, makePlayData } from '../../classes/play-data';
 import { AddonModScormMode, MODEBROWSE, MODENORMAL, MODEREVIEW } from '../../constants';
-import { AddonModScormAttemptOpener, AddonModScormOpenAttempt } from '../../providers/attempt-opener';
+import { AddonModScormHelperProvider, AddonModScormOpenAttempt } from '../../providers/scorm-helper';
 import type { AddonModScormAccessInformation, AddonModScormRecord } from '../../providers/records';
 import { AddonModScormProvider } from '../../providers/scorm';
 import { AddonModScormSyncProvider } from '../../providers/scorm-sync';
@@ -128,10 +129,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly frame = viewChild(CoreIframeComponent);
     private readonly modals = inject(CoreModals);
-    private readonly opener = inject(AddonModScormAttemptOpener);
+    private readonly opener = inject(AddonModScormHelperProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModScormSyncProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     protected readonly keeper = new AddonModScormPlayKeeper(this.siteId, (ends) => void this.follow(ends));
 
@@ -186,8 +188,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                 return;
             }
             if (play.isNew) {
-                await this.opener.setStartTime(scorm, play.attempt, first.id, this.siteId);
-                this.keeper.send();
+                // By this the site learns of a new attempt.
+                await this.keeper.keep([{ scoid: first.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
             }
             await this.loadSco(first);
         } catch (error) {
@@ -272,7 +274,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             this.scorms.getScos(scorm.id, options),
             this.scorms.getScormUserData(scorm.id, this.play()!.attempt, options),
         ]);
-        this.contents.set(toContents(getScosWithData(scos, data, this.organizationId()), this.organizationId()));
+        this.contents.set(
+            toContents(getScosWithData(scos, this.keeper.enter(data), this.organizationId()), this.organizationId()),
+        );
     }
 
     private async loadSco(sco: AddonModScormTocEntry): Promise<void> {
@@ -284,11 +288,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             this.scorms.getScormUserData(scorm.id, attempt, options),
         ]);
         await this.keeper.notePlayed(src);
-        const known = data[sco.id] ?? { scoid: sco.id, userdata: {}, defaultdata: {} };
+        const known = this.keeper.enter(data)[sco.id] ?? { scoid: sco.id, userdata: {}, defaultdata: {} };
         const packageInterface = {
             name: 'scorm12',
             data: makePlayData(attempt, known, mode, this.keeper.changed),
-            hasAll: !this.play()!.hasLastWords && !this.keeper.isFull(),
+            hasAll: !this.keeper.hasLastWords,
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
         this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
@@ -300,9 +304,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     /** What reports nothing is done once it was seen. */
     private async completeAsset({ id, status }: AddonModScormTocEntry, mode: AddonModScormMode): Promise<void> {
-        const reached = mode === MODENORMAL ? 'completed' : mode === MODEBROWSE && status === 'notattempted' ? 'browsed' : '';
-        if (reached && status !== reached) {
-            await this.keeper.store({ [`${this.play()!.attempt}/${id}/cmi.core.lesson_status`]: reached });
+        if (mode === MODENORMAL && status !== 'completed') {
+            await this.keeper.keep([{ scoid: id, element: 'cmi.core.lesson_status', value: 'completed' }]);
+            await this.loadContents();
         }
     }
 

@@ -2,13 +2,18 @@ import { inject, Service } from '@angular/core';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
 import { AddonModScormPlay, determineAttemptAndMode, getLastBeforeMax } from '../classes/grades';
-import { AddonModScormMode, MODEREVIEW } from '../constants';
-import type { AddonModScormAttempt, AddonModScormAttemptCountResult, AddonModScormRecord } from './records';
+import { AddonModScormMode, MODENORMAL, SCORM_FORCEATTEMPT_ALWAYS } from '../constants';
+import { AddonModScormAttemptSender } from './attempt-sender';
+import type {
+    AddonModScormAttempt,
+    AddonModScormAttemptCountResult,
+    AddonModScormAttemptData,
+    AddonModScormRecord,
+} from './records';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineProvider } from './scorm-offline';
 
@@ -20,16 +25,18 @@ export interface AddonModScormOpenAttempt extends AddonModScormPlay {
     hasLastWords: boolean;
     /** Whether what is done waits until the player is closed, since the site could not be asked for the attempt. */
     isOffline: boolean;
+    /** What the site has of it, if the device has no room for it. */
+    unstored?: AddonModScormAttemptData;
 }
 
 /** Finds the attempt that a user goes on with, and gets it ready to be played. */
 @Service()
-export class AddonModScormAttemptOpener {
+export class AddonModScormHelperProvider {
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModScormOfflineProvider);
+    private readonly sender = inject(AddonModScormAttemptSender);
     private readonly sites = inject(CoreSitesProvider);
     private readonly scorms = inject(AddonModScormProvider);
-    private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     /** The attempt that is shown and goes on: the last of the site if something is left to do in it, or the last of all. */
@@ -39,7 +46,9 @@ export class AddonModScormAttemptOpener {
         siteId: string,
     ): Promise<AddonModScormAttempt & { isIncomplete: boolean }> {
         const online = attempts.online.at(-1);
-        if (online && (await this.isIncomplete(scorm, online, siteId))) {
+        // Where each opening begins a new one, nobody goes on with it.
+        const goesOn = Number(scorm.forcenewattempt) !== SCORM_FORCEATTEMPT_ALWAYS;
+        if (online && goesOn && (await this.isIncomplete(scorm, online, siteId))) {
             return { number: online, offline: attempts.offline.includes(online), isIncomplete: true };
         }
         const last = getLastBeforeMax(scorm, attempts);
@@ -68,15 +77,20 @@ export class AddonModScormAttemptOpener {
         const attempts = await (isSilent ? this.scorms.getAttemptCount(scorm.id, options) : counting);
         const { number, isIncomplete } = await this.determineAttemptToContinue(scorm, attempts, siteId);
         const { mode, attempt } = determineAttemptAndMode(scorm, wanted, number, wantsNew, isIncomplete);
+        const hasLastWords = (await this.offline.getAttempts(scorm.id, siteId)).some(({ played }) => played);
+        if (mode !== MODENORMAL) {
+            // Nothing of it is kept, so a preview begins no attempt.
+            const lastAttempt = attempts.lastAttempt.number;
+
+            return { mode, attempt: number, lastAttempt, isNew: false, isOffline: false, hasLastWords };
+        }
         const isNew = attempt > number;
         const lastAttempt = Math.max(attempt, attempts.lastAttempt.number);
-        const hasLastWords = (await this.offline.getAttempts(scorm.id, siteId)).some(({ played }) => played);
-        if (mode === MODEREVIEW) {
-            return { mode, attempt, lastAttempt, isNew: false, isOffline: false, hasLastWords };
-        }
 
         const isStored = attempts.offline.includes(attempt);
-        let isOffline = isStored || isSilent || !this.app.isOnline();
+        let unstored: AddonModScormAttemptData | undefined;
+        let isOffline =
+            (isStored && !this.sender.onSite.has(`${siteId}/${scorm.id}/${attempt}`)) || isSilent || !this.app.isOnline();
         if (!isStored) {
             const data = await this.scorms
                 .getScormUserDataOnline(scorm.id, attempt, {
@@ -92,16 +106,16 @@ export class AddonModScormAttemptOpener {
                     // What the site said before is what the attempt goes on from.
                     return isNew ? {} : this.scorms.getScormUserDataOnline(scorm.id, attempt, options);
                 });
-            await this.offline.createNewAttempt(scorm, attempt, data, siteId);
+            await this.offline.createNewAttempt(scorm, attempt, data, siteId).catch((error) => {
+                if (isOffline) {
+                    throw error;
+                }
+                // What goes straight to the site needs no room here.
+                unstored = data;
+            });
         }
 
-        return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords };
-    }
-
-    /** Notes when an attempt began, which is how the site learns of it. */
-    async setStartTime(scorm: AddonModScormRecord, attempt: number, scoid: number, siteId: string): Promise<void> {
-        const track = { scoid, element: 'x.start.time', value: String(this.time.timestamp()) };
-        await this.offline.saveTracks(scorm, attempt, [track], siteId);
+        return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords, unstored };
     }
 
     private async isIncomplete({ id, coursemodule }: AddonModScormRecord, attempt: number, siteId: string): Promise<boolean> {

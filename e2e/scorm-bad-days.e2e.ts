@@ -1,0 +1,76 @@
+import type { Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+
+import { packageName, played, readAttempt } from './scorm-packages.ts';
+import { expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+
+test.use(packagesPlay);
+
+const player = (app: Page) => app.locator('page-addon-mod-scorm-player');
+const leave = (app: Page) => player(app).locator('core-back-button').click();
+const press = (app: Page, name: string) => played(app).getByRole('button', { name, exact: true }).click();
+
+test('a full device keeps nobody in a package, and its score goes to the site', { tag: '@chromium' }, async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    const browser = await app.context().newCDPSession(app);
+    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: 1 });
+    const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
+
+    await press(app, 'Next');
+    await expect.poll(readPlace).toBe('1');
+    await leave(app);
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await press(app, 'Next');
+    await expect.poll(readPlace).toBe('2');
+
+    await goOffline(app);
+    await press(app, 'Back');
+    await expect(player(app)).toContainText('no room left');
+    await leave(app);
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+});
+
+test('a window that a package has opened ends with it, and its last words arrive', async ({ app, site, context }) => {
+    const files = {
+        'lesson.html': `<!doctype html><button onclick="window.open('course.html', 'course', 'width=600,height=400')">Begin</button>`,
+        'course.html': `<!doctype html><script>
+            let api, at = opener;
+            while (!(api = at.API) && at.parent !== at) at = at.parent;
+            api.LMSInitialize('');
+            function leave() { api.LMSSetValue('cmi.core.score.raw', 85); api.LMSFinish(''); }
+            </script><body onunload="leave()"><p>The course</p></body>`,
+    };
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    const opening = context.waitForEvent('page');
+    await press(app, 'Begin');
+    const course = await opening;
+    await expect(course.getByText('The course')).toBeVisible();
+    const closed = course.waitForEvent('close');
+    await leave(app);
+    await closed;
+    await expect.poll(async () => (await readAttempt(site, packageName))[1]['score_raw']).toBe('85');
+});
+
+test('there are no more attempts than allowed, and the player says what the site refuses', async ({ app, site }) => {
+    const name = 'Safe on the shore, two tries';
+    const module = site.control.findModule(name);
+    site.control.changeModule(module, { settings: { forcenewattempt: 2, lastattemptlock: false } });
+    await logInAs(app, site);
+    const page = await openActivity(app, site, name);
+    await page.getByRole('button', { name: 'Start a new attempt' }).click();
+    await press(app, 'Next');
+    await leave(app);
+    await expect(page).toContainText('Attempts left: 0');
+    await expect(page.getByRole('button', { name: 'Start a new attempt' })).toHaveCount(0);
+    await page.getByRole('button', { name: 'Continue' }).click();
+    site.control.changeModule(module, { settings: { locked: 'Your teacher reads the results now.' } });
+    await press(app, 'Next');
+    await expect(player(app)).toContainText('Your teacher reads the results now.');
+});
