@@ -17,6 +17,7 @@ test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
 for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
     test(`what a slow site says at last shows on the screens that are open (${group})`, async ({ app, site }) => {
+        test.skip(!process.env['E2E_LATE_NEWS'], 'takes some five minutes for each group');
         test.setTimeout(900_000);
         if (group === 'courses') {
             site.control.installPlugins();
