@@ -1,3 +1,5 @@
+import { DeviceFileError } from './files';
+
 /** What a statement binds and gives back. */
 export type DatabaseValue = string | number | Uint8Array | null;
 
@@ -27,7 +29,9 @@ export class DatabaseError extends Error {
     }
 }
 
-export const isDeviceFull = (error: unknown): boolean => error instanceof DatabaseError && error.fault === 'full';
+export const isDeviceFull = (error: unknown): boolean =>
+    (error instanceof DatabaseError && error.fault === 'full') ||
+    (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED);
 
 /** The device's SQL databases, each known by its name. */
 export abstract class DeviceDatabases {

@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { isDeviceFull } from '@device/databases';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
 
@@ -233,7 +234,8 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
             return true;
         } catch (error) {
-            if (hasCopy && !this.domUtils.isCanceledError(error)) {
+            // What goes straight to the site needs no room.
+            if ((hasCopy || (isDeviceFull(error) && this.isOnline())) && !this.domUtils.isCanceledError(error)) {
                 return true;
             }
             this.screen.showError(error, 'core.errordownloading');
