@@ -181,6 +181,19 @@ export async function startPhone(kind: PhoneKind, port: number) {
             press('mousemove', Math.round(x), Math.round(y), 'sleep', 0.1, 'click', 1);
             await pause(300);
         },
+        /** Taps where some code says, once it does so twice: what still moves would not be hit. */
+        async tapAt(what: string, code: string): Promise<void> {
+            let last = '';
+            const { x, y } = await waitFor(`${what} to be tapped`, async () => {
+                const place = await run<{ x: number; y: number } | null>(code);
+                const rests = JSON.stringify(place) === last;
+                last = JSON.stringify(place);
+
+                return rests ? place : null;
+            });
+            press('mousemove', Math.round(x), Math.round(y), 'sleep', 0.1, 'click', 1);
+            await pause(300);
+        },
         async see(wanted: string | RegExp): Promise<void> {
             await waitFor(`"${wanted}"`, async () => {
                 const seen = await text();

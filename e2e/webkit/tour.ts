@@ -121,6 +121,52 @@ await step('a quiz', async () => {
     await see(/Question 1\s*Correct/);
 });
 
+/** Code that finds a question on screen. */
+const findQuestion = (text: string) => `[...document.querySelectorAll('addon-mod-quiz-question')]
+    .findLast((e) => e.getClientRects().length && e.innerText.includes(${JSON.stringify(text)}))`;
+
+await step('an answer on a drawing', async () => {
+    await openActivity('Every kind of question', 'Start the quiz');
+    await tap('Start the quiz', 'ion-button');
+    await see('crabs walk on');
+    await tap('Next', 'ion-button');
+    await see('How fast');
+    await tap('Next', 'ion-button');
+    // In pixels of the drawing as its author made it.
+    const point = async (text: string, item: string, x: number, y: number) => {
+        await phone.tapAt(
+            item,
+            `const item = [...${findQuestion(text)}.querySelectorAll('addon-qtype-homes button')]
+                .find((e) => e.innerText.includes(${JSON.stringify(item)}));
+            item.scrollIntoView({ block: 'center' });
+            const { x, y, width, height } = item.getBoundingClientRect();
+            return { x: x + width / 2, y: y + height / 2 };`,
+        );
+        await phone.tapAt(
+            'the drawing',
+            `const picture = ${findQuestion(text)}.querySelector('addon-qtype-picture');
+            picture.scrollIntoView({ block: 'center' });
+            const { x, y, width, height } = picture.getBoundingClientRect();
+            return height ? { x: x + (${x} * width) / 600, y: y + (${y} * height) / 400 } : null;`,
+        );
+    };
+    await see('where is the land');
+    await point('pulls at the sea', 'Moon', 420, 120);
+    await point('pulls at the sea', 'Sun', 60, 330);
+    await point('where is the land', 'Land', 500, 325);
+    await phone.picture(join(pictures, 'on-a-drawing.png'));
+    await tap('Next', 'ion-button');
+    await see('like best');
+    await tap('Next', 'ion-button');
+    await tap('Hand in', 'ion-button');
+    await tap('OK', 'ion-alert button');
+    for (const text of ['pulls at the sea', 'where is the land']) {
+        await waitFor(`"${text}" to be right`, () =>
+            phone.run<boolean>(`return /\\bCorrect/.test(${findQuestion(text)}?.querySelector('header').innerText)`),
+        );
+    }
+});
+
 await step('an assignment with a photo', async () => {
     await openActivity('A letter to the harbour master', 'Add your work');
     await tap('Add your work', 'ion-button');
