@@ -10,24 +10,28 @@ export class CoreLangCompiler extends TranslateNoOpCompiler {
     private readonly parser = new TranslateDefaultParser();
 
     override compileTranslations(texts: TranslationObject, language: string): TranslationObject {
-        const compiled = Object.entries(texts).map(([key, text]) => [
-            key,
-            text !== null && typeof text === 'object' && 'other' in text ? this.choose(text as CorePluralForms, language) : text,
-        ]);
+        const compiled: Record<string, unknown> = { ...texts };
+        // To make them takes long, and the first screen needs none. Where a browser does not know the language, its texts follow the
+        // rules of English.
+        let rules: Intl.PluralRules | undefined;
+        const findForm = (count: number) => (rules ??= new Intl.PluralRules([language, 'en'])).select(count);
+        for (const [key, text] of Object.entries(texts)) {
+            if (text !== null && typeof text === 'object' && 'other' in text) {
+                compiled[key] = this.choose(text as CorePluralForms, findForm);
+            }
+        }
 
-        return Object.fromEntries(compiled);
+        return compiled as TranslationObject;
     }
 
-    private choose(forms: CorePluralForms, language: string): InterpolateFunction {
-        // Where a browser does not know the language, its texts follow the rules of English.
-        const rules = new Intl.PluralRules([language, 'en']);
+    private choose(forms: CorePluralForms, findForm: (count: number) => Intl.LDMLPluralRule): InterpolateFunction {
         const [, path = ''] = /{{\s*([^{}\s]+)/.exec(forms.other) ?? [];
         const read = (value: unknown, name: string) => (value as Record<string, unknown> | undefined)?.[name];
 
         return (params) => {
             const count = Number(path.split('.').reduce(read, params));
 
-            return this.parser.interpolate(forms[rules.select(count)] ?? forms.other, params) ?? '';
+            return this.parser.interpolate(forms[findForm(count)] ?? forms.other, params) ?? '';
         };
     }
 }

@@ -143,12 +143,13 @@ export class AppFiles {
             return;
         }
         const cache = await caches.open(cacheName);
-        const languages = await this.listKeptLanguages(cache);
+        const kept = new Set((await cache.keys()).map(({ url }) => url));
+        const languages = this.listLanguages(kept);
         const names = Object.keys(this.build.files).filter((name) => !keptOnUse.test(name) || languages.has(name));
         const fetchNext = async (): Promise<void> => {
             for (let name = names.pop(); name !== undefined; name = names.pop()) {
-                if (!(await cache.match(this.keyOf(name)))) {
-                    await this.fetch(name);
+                if (!kept.has(this.keyOf(name))) {
+                    await cache.put(this.keyOf(name), fitForAll(await this.fetch(name)));
                 }
             }
         };
@@ -165,10 +166,10 @@ export class AppFiles {
     }
 
     /** Those that a build before this one has kept, since people speak them still. */
-    private async listKeptLanguages(cache: Cache): Promise<Set<string>> {
-        const kept = (await cache.keys()).map(({ url }) => url.slice(this.base.length).replace(/\?.*/, ''));
+    private listLanguages(kept: Set<string>): Set<string> {
+        const names = [...kept].map((url) => url.slice(this.base.length).replace(/\?.*/, ''));
 
-        return new Set(kept.filter((name) => name.startsWith('assets/lang/')));
+        return new Set(names.filter((name) => name.startsWith('assets/lang/')));
     }
 
     private async copyToStart(name: string, address = name): Promise<void> {
@@ -181,6 +182,7 @@ export class AppFiles {
 
     private async fetchInUse(name: string): Promise<Response> {
         const response = await this.fetch(name);
+        await (await caches.open(cacheName)).put(this.keyOf(name), fitForAll(response.clone()));
         if (readFirst.test(name)) {
             await this.copyToStart(name);
         }
@@ -188,7 +190,7 @@ export class AppFiles {
         return response;
     }
 
-    /** Fetches a file and keeps it. Fails when the server holds it with another content. */
+    /** Fetches a file. Fails when the server holds it with another content. */
     private async fetch(name: string): Promise<Response> {
         const options: RequestInit = { cache: 'no-cache', integrity: `sha256-${this.build.files[name]}` };
         let response = await fetch(this.base + name, options).catch(() => undefined);
@@ -199,7 +201,6 @@ export class AppFiles {
         if (!response.ok) {
             throw new Error(`${name}: ${response.status}`);
         }
-        await (await caches.open(cacheName)).put(this.keyOf(name), fitForAll(response.clone()));
 
         return response;
     }
