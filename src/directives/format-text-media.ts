@@ -63,6 +63,7 @@ export class CoreFormatTextMedia {
         const tasks: (() => void)[] = [];
         const addExternalContent = (element: Element) => tasks.push(this.addExternalContent(element, owner));
 
+        this.completeAddresses(content, owner.site);
         content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src') ?? '';
@@ -106,6 +107,31 @@ export class CoreFormatTextMedia {
         }
 
         return () => void runInSlices(tasks);
+    }
+
+    /** Authors write addresses as their site's pages know them. Here browsers would look for them at the address of the app. */
+    private completeAddresses(content: HTMLElement, site?: CoreSite): void {
+        if (!site) {
+            return;
+        }
+        const base = `${site.getURL()}/`;
+        for (const element of content.querySelectorAll('a[href], area[href], [data-open-window], [src^="/"], [poster^="/"]')) {
+            for (const name of ['href', 'data-open-window', 'src', 'poster']) {
+                const address = element.getAttribute(name)?.trim();
+                if (
+                    !address ||
+                    address.startsWith('#') ||
+                    this.urls.isAbsoluteURL(address) ||
+                    this.urls.isLocalFileUrl(address)
+                ) {
+                    continue;
+                }
+                const whole = URL.parse(address, base);
+                if (whole && this.urls.isHttpURL(whole.href)) {
+                    element.setAttribute(name, whole.href);
+                }
+            }
+        }
     }
 
     /** Puts an image into a box that keeps to the width of the text. */

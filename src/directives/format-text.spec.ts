@@ -290,6 +290,17 @@ describe('CoreFormatTextDirective', () => {
         expect(openInBrowser.mock.calls).toEqual(name === 'another site' ? [[href]] : []);
     });
 
+    it.each([
+        ['/course/view.php?id=2', `${SITE}/course/view.php?id=2`],
+        ['mod/page/view.php?id=2', `${SITE}/mod/page/view.php?id=2`],
+        ['//other.example/x', 'https://other.example/x'],
+        ['#part', '#part'],
+        ['mailto:a@b.example', 'mailto:a@b.example'],
+    ])('leads from %s to the site, and not to the address of the app', async (href, whole) => {
+        await render(`<a href="${href}">x</a>`);
+        expect(element.querySelector('a')!.getAttribute('href')).toBe(whole);
+    });
+
     it.each(['<a href="">x</a>', '<a href=" ">x</a>', '<map><area href=""></map>'])(
         'stays where it is with %s, whose address browsers take for that of the app',
         async (html) => {

@@ -73,6 +73,21 @@ describe('Templates of entries', () => {
             '<table><tbody><tr><td>One</td><td>Two</td></tr></tbody></table>',
         ],
         [
+            'each in its row if it ends the one that was begun',
+            ['<table><tbody><tr><th>A</th></tr><tr>', '<td>[[Name]]</td></tr><tr>', '</tr></tbody></table>'],
+            '<table><tbody><tr><th>A</th></tr><tr><td>One</td></tr><tr><td>Two</td></tr></tbody></table>',
+        ],
+        [
+            'no empty rows between entries that end a cell of the header',
+            ['<table><tbody><tr><th>A', '<tr><td>[[Name]]</td></tr>', '</tbody></table>'],
+            '<table><tbody><tr><th>A</th></tr><tr><td>One</td></tr><tr><td>Two</td></tr></tbody></table>',
+        ],
+        [
+            'rows behind which something is left open',
+            ['<table><tbody>', '<tr><td>[[Name]]</td></tr><b>', '</tbody></table>'],
+            '<table><tbody><tr><td>One</td></tr><tr><td>Two</td></tr></tbody></table>',
+        ],
+        [
             'no row for what an entry does not have',
             ['<table><tbody>', '<tr><td>[[Name]]</td></tr> ##export##&nbsp;', '</tbody></table>'],
             '<table><tbody><tr><td>One</td></tr><tr><td>Two</td></tr></tbody></table>',

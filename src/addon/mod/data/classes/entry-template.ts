@@ -24,8 +24,9 @@ export interface AddonModDataTemplatePlace<Entry> {
 /** Header, entry and footer. */
 export type AddonModDataTemplateHtml = readonly [header: string, entry: string, footer: string];
 
-/** Around what is repeated. Of all elements only this one may stand anywhere, also between the rows of a table. */
-const BORDER = '<template data-entry-border></template>';
+/** Around what is repeated. Of all elements only these may stand anywhere, also between the rows of a table. */
+const START = '<template data-entry-border="start"></template>';
+const END = '<template data-entry-border="end"></template>';
 
 /** What of an entry stands beside the rows of a table, in a row of its own. */
 const BESIDE = 'addon-mod-data-beside';
@@ -73,9 +74,11 @@ export class AddonModDataEntryTemplate<Entry> {
     createPage(): { page: DocumentFragment; end: Element } | undefined {
         // The header may open a table that the footer ends: rows alone would lose their tags. A border that comes first would be taken for
         // the head of a page.
-        const page = CoreHtmlCleaner.cleanToFragment(`<wbr>${this.html.join(BORDER)}`);
-        const [start, end] = page.querySelectorAll('template[data-entry-border]');
-        if (!end) {
+        const [header, entry, footer] = this.html;
+        const page = CoreHtmlCleaner.cleanToFragment(`<wbr>${header}${START}${entry}${END}${footer}`);
+        // By name: beside the rows of a table, the end may come first.
+        const [start, end] = ['start', 'end'].map((name) => page.querySelector(`template[data-entry-border=${name}]`));
+        if (!start || !end) {
             return undefined;
         }
         if (start.parentElement?.matches('table, colgroup, thead, tbody, tfoot, tr')) {
@@ -85,17 +88,24 @@ export class AddonModDataEntryTemplate<Entry> {
         const range = page.ownerDocument.createRange();
         range.setStartAfter(start);
         range.setEndBefore(end);
+        const around = range.commonAncestorContainer;
+        const [isOpenBefore, isOpenAfter] = [start, end].map(({ parentElement }) => parentElement !== around);
         // What an entry leaves open ends with it, and does not hold all that follow.
         this.pattern = range.extractContents();
-        start.remove();
-        // What it left open goes on behind it, empty.
+        // Entries that end what the one before began bring it along, empty: a row, or a box with a border.
+        const [first, last] = [this.pattern.firstElementChild, this.pattern.lastElementChild];
+        for (const [isOpen, edge] of [
+            [isOpenBefore, first],
+            [isOpenAfter, last],
+        ] as const) {
+            if (isOpen && edge && this.pattern.childElementCount > 1 && isHollow(edge)) {
+                edge.remove();
+            }
+        }
         const place = page.ownerDocument.createElement('template');
         range.insertNode(place);
-        for (let rest: Element | null = end; rest && !rest.hasChildNodes();) {
-            const around: Element | null = rest.parentElement;
-            rest.remove();
-            rest = around;
-        }
+        removeEmpty(start);
+        removeEmpty(end);
 
         return this.findMarkers() ? { page, end: place } : undefined;
     }
@@ -106,18 +116,25 @@ export class AddonModDataEntryTemplate<Entry> {
      */
     private createTable(): { page: DocumentFragment; end: Element } | undefined {
         const [header, entry, footer] = this.html;
-        const page = CoreHtmlCleaner.cleanToFragment(`${header}${BORDER}${footer}`);
+        const page = CoreHtmlCleaner.cleanToFragment(`${header}${END}${footer}`);
         const end = page.querySelector('template[data-entry-border]')!;
         end.closest('colgroup')?.after(end);
-        const around = end.parentElement!;
-        const isInRow = around.matches('tr');
+        const opened = end.parentElement!;
+        let isInRow = opened.matches('tr');
 
         const parsed = CoreHtmlCleaner.cleanToFragment(
             `<table data-entry-border>${isInRow ? '<tr>' : ''}${entry}${isInRow ? '</tr>' : ''}</table>`,
         );
         const table = parsed.querySelector<HTMLTableElement>('table[data-entry-border]')!;
-        const rows = [...table.rows];
+        const rows = [...table.rows].filter((row) => row.cells.length);
         const cells = rows.flatMap((row) => [...row.cells]);
+        if (isInRow && table.rows.length > 1) {
+            // Each entry ends the row that the one before, or the header, has begun.
+            opened.after(end);
+            removeEmpty(opened);
+            isInRow = false;
+        }
+        const around = end.parentElement!;
         table.remove();
         const beside = cells.length ? parsed : CoreHtmlCleaner.cleanToFragment(entry);
         this.pattern = page.ownerDocument.createDocumentFragment();
@@ -208,7 +225,20 @@ export class AddonModDataEntryTemplate<Entry> {
 
 const countColumns = ({ cells }: HTMLTableRowElement): number => [...cells].reduce((sum, { colSpan }) => sum + colSpan, 0);
 
-const isBlank = (part: ParentNode & Node): boolean => !part.textContent!.trim() && !part.querySelector(':not(br, wbr, p:empty)');
+/** Removes an element, and whatever holds nothing without it. */
+function removeEmpty(element: Element): void {
+    for (let rest: Element | null = element; rest && !rest.hasChildNodes();) {
+        const around: Element | null = rest.parentElement;
+        rest.remove();
+        rest = around;
+    }
+}
+
+const isHollow = (part: Element): boolean =>
+    !part.textContent!.trim() && !part.querySelector('img, hr, input, select, textarea, button, audio, video, iframe, svg');
+
+const isBlank = (part: ParentNode & Node): boolean =>
+    !part.textContent!.trim() && !part.querySelector(':not(br, wbr, :is(p, div, b, i, u, em, strong, font, center):empty)');
 
 /** What students write may turn a harmless attribute into a harmful one (`href`, `style`). All at once: each cleaning has its price. */
 function cleanAttributes(elements: Element[]): void {
