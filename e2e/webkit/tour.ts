@@ -70,11 +70,14 @@ async function openActivity(name: string, text: string): Promise<void> {
     });
 }
 
-/** Every picture on screen has come. */
+/** Every picture on screen has come. Those further down come when people get there. */
 const seePictures = (atLeast: number) =>
     waitFor('pictures', () =>
         phone.run<boolean>(`
-            const pictures = [...document.querySelectorAll('core-format-text img')].filter((e) => e.getClientRects().length);
+            const pictures = [...document.querySelectorAll('core-format-text img')].filter((e) => {
+                const { top, height } = e.getBoundingClientRect();
+                return height && top < innerHeight;
+            });
             return pictures.length >= ${atLeast} && pictures.every((e) => e.naturalWidth);`),
     );
 
@@ -147,7 +150,7 @@ await step('an answer on a drawing', async () => {
             `const picture = ${findQuestion(text)}.querySelector('addon-qtype-picture');
             picture.scrollIntoView({ block: 'center' });
             const { x, y, width, height } = picture.getBoundingClientRect();
-            return height ? { x: x + (${x} * width) / 600, y: y + (${y} * height) / 400 } : null;`,
+            return height && !picture.querySelector('ion-spinner') ? { x: x + (${x} * width) / 600, y: y + (${y} * height) / 400 } : null;`,
         );
     };
     await see('where is the land');
