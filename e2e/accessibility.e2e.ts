@@ -16,7 +16,9 @@ const checks = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe
 const WAYS_OUT = ['School menu', 'Bus times', 'Website', 'Help', 'Change site'];
 
 /** All kinds of activities that the app knows, without those that have no page of their own. */
-const activities = readdirSync(join(import.meta.dirname, '../src/addon/mod')).filter((name) => !['label', 'url'].includes(name));
+const activities = readdirSync(join(import.meta.dirname, '../src/addon/mod')).filter(
+    (name) => !name.includes('.') && !['label', 'url'].includes(name),
+);
 
 /** Nothing is loading, and colours have faded in. */
 const isStill = (): boolean =>

@@ -13,6 +13,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 
+import { PackedPackage } from '../../../player/archive';
 import { AddonModPageModule } from '../page/page.module';
 import { AddonModH5PActivityModule } from './h5pactivity.module';
 import { AddonModH5PActivityProvider } from './providers/h5pactivity';
@@ -96,7 +97,7 @@ describe('Interactive content', () => {
         expect(await readScores(id)).toEqual([4, 4]);
     });
 
-    it('reports nothing about other activities', async () => {
+    it('reports nothing about other activities, and nothing that would be the last', async () => {
         const { activity, courseId } = await find('Colours of the sea');
         const other = await find('The tide comes in');
         const elsewhere = { object: { id: `https://elsewhere.example/xapi/activity/${activity.context}` } };
@@ -105,6 +106,8 @@ describe('Interactive content', () => {
             2: await report(activity.context, 10, elsewhere),
             3: '{',
             x: await report(activity.context, 10),
+            // Nothing could come after it.
+            [Number.MAX_SAFE_INTEGER]: await report(activity.context, 10),
         };
         await sync().keep(activity, courseId, results, tests.siteId);
 
@@ -144,6 +147,8 @@ describe('Interactive content', () => {
         expect(await read('all.js')).toMatch(/Demo\.Kit = [^]*Demo\.Cards = /);
         expect(await read('all.css')).toContain('url("libraries/Demo.Kit-1.0/images/tick.svg")');
         expect(await read('libraries/Demo.Kit-1.0/images/tick.svg')).toContain('<svg');
+        // A newer package has come meanwhile.
+        vi.spyOn(PackedPackage.prototype, 'get').mockRejectedValueOnce(new DOMException('It has changed.', 'NotReadableError'));
         expect(await read('content/images/teal.svg')).toContain('teal');
         for (const path of ['../x', 'libraries/../../x', 'content/../h5p.json', 'h5p.json', 'player/../../index.html']) {
             expect(await read(path)).toBeUndefined();

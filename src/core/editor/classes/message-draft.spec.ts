@@ -47,4 +47,26 @@ describe('A message', () => {
         const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
         expect(stored.drafttext).toBe('See you at seven');
     });
+
+    it('that arrives takes nothing with it that was written since', async () => {
+        const open = async () => {
+            const draft = TestBed.runInInjectionContext(() => new CoreEditorMessageDraft(tests.siteId));
+            await draft.restore('user', MATEO);
+
+            return draft;
+        };
+        vi.spyOn(Date, 'now').mockReturnValueOnce(1);
+        const below = await open();
+        const arrival = Promise.withResolvers<void>();
+        const sending = below.sendUnstored('Yes', () => arrival.promise);
+        below.text.set('Yes');
+        await below.save();
+        const above = await open();
+        expect(above.text()).toBe('Yes\nYes');
+        above.text.set('Yes\nYes, at six');
+
+        arrival.resolve();
+        await sending;
+        expect([below.text(), above.text()]).toEqual(['Yes', 'Yes, at six']);
+    });
 });

@@ -40,10 +40,11 @@ export class CoreEditorMessageDraft {
             onCleanup(() => clearTimeout(timer));
         });
         document.addEventListener('visibilitychange', this.save);
-        const arrivals = this.drafts.arrived.subscribe(({ address, text }) => {
-            // It was still on its way when the user left, and waited here when they came back.
-            if (address === this.address?.join() && text === this.text()) {
-                this.text.set('');
+        const arrivals = this.drafts.arrived.subscribe(({ sender, address, text }) => {
+            // It was still on its way when the user left, and waited here when they came back. What follows it was written since.
+            const lines = `${this.text() ?? ''}\n`;
+            if (sender !== this && address === this.address?.join() && lines.startsWith(`${text}\n`)) {
+                this.text.set(lines.slice(text.length + 1, -1));
             }
         });
         this.destroyRef.onDestroy(() => {
@@ -136,7 +137,7 @@ export class CoreEditorMessageDraft {
         try {
             await send();
             this.underWay = '';
-            this.drafts.arrived.next({ address: this.address?.join(), text });
+            this.drafts.arrived.next({ sender: this, address: this.address?.join(), text });
         } catch (error) {
             this.underWay = '';
             this.text.update((newer) => joinTexts(text, newer));

@@ -11,7 +11,7 @@ import type { CoreEditorDraftKeeper } from '../classes/draft-keeper';
 @Service()
 export class CoreEditorDrafts {
     /** Messages that arrived and that nothing but a draft held. */
-    readonly arrived = new Subject<{ address?: string; text: string }>();
+    readonly arrived = new Subject<{ sender: object; address?: string; text: string }>();
 
     private readonly keepers = new Set<CoreEditorDraftKeeper>();
 

@@ -17,14 +17,16 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
     /**
      * @param id Tells what is played and for what: results that were left wait under it.
      * @param playerUrl Where the published player scripts lie.
+     * @param reopen Gives the package that has taken the place of this one: browsers read no file that was changed since.
      */
     constructor(
         readonly id: string,
         readonly siteId: string,
-        private readonly archive: PackedPackage,
+        private archive: PackedPackage,
         private readonly content: CoreH5PStoredContent,
         private readonly libraries: ReadonlyMap<string, [CoreH5PStoredLibrary, PackedPackage]>,
         private readonly playerUrl: string,
+        private readonly reopen: () => Promise<PackedPackage>,
     ) {}
 
     async getArchive(): Promise<undefined> {
@@ -43,13 +45,24 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
             case 'all.css':
                 return this.join('preloadedCss', (text, address) => `${moveReferences(text, address)}\n`);
             case 'content':
-                return this.archive.get(path);
+                return this.findInPackage(path);
             case 'libraries':
                 return this.findInLibrary(rest);
             case 'player':
                 return this.findScript(rest);
             default:
                 return null;
+        }
+    }
+
+    /** The site may bring a newer package while this one plays. Most of its pictures and films are the same. */
+    private async findInPackage(path: string): Promise<Blob | null> {
+        try {
+            return await this.archive.get(path);
+        } catch {
+            this.archive = await this.reopen();
+
+            return this.archive.get(path);
         }
     }
 

@@ -10,6 +10,7 @@ import { CoreLangProvider } from '@providers/lang';
 import { CorePackageFiles, CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 
+import { PackedPackage } from '../../../player/archive';
 import { CoreH5PDisplayOptions } from '../classes/display-options';
 import { CoreH5PPlaySettings } from '../classes/play-settings';
 import { CoreH5PPlayedContent } from '../classes/played-content';
@@ -69,7 +70,9 @@ export class CoreH5PPlayer {
         trackingUrl = '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreH5PLocalPlay> {
-        const entry = await this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
+        const findPackage = async () => this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
+        const reopen = async () => PackedPackage.open(await (await findPackage()).file());
+        const entry = await findPackage();
         const [{ archive, content }, user, site] = await Promise.all([
             this.storage.open(entry, siteId),
             this.getUser(siteId),
@@ -83,7 +86,15 @@ export class CoreH5PPlayer {
         const { title, library, isFullscreen, params, metadata } = content;
 
         return {
-            files: new CoreH5PPlayedContent(this.getId(siteId, entry.name), siteId, archive, content, libraries, playerUrl),
+            files: new CoreH5PPlayedContent(
+                this.getId(siteId, entry.name),
+                siteId,
+                archive,
+                content,
+                libraries,
+                playerUrl,
+                reopen,
+            ),
             settings: {
                 siteUrl: site.getURL(),
                 lang: await this.lang.getCurrentLanguage(),

@@ -15,6 +15,9 @@ interface Statement {
     result?: { score?: { raw?: number; max?: number } };
 }
 
+/** How far ahead of the last one a number may be, in milliseconds: clocks are set back at times. */
+const MAX_LEAP = 1e11;
+
 /** Takes the results that interactive content reports, and sends them in their order. */
 @Service()
 export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseProvider {
@@ -63,8 +66,11 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
 
             return Array.isArray(statements) && statements.length > 0 && statements.every(isOwn);
         };
+        // After the highest of all numbers nothing would ever be taken any more.
+        const highest = Math.max(await this.offline.getLastId(context, siteId), Date.now()) + MAX_LEAP;
+        const isNumber = (name: string) => Number.isSafeInteger(Number(name)) && Number(name) <= highest;
         const rows = Object.entries(results)
-            .filter(([number, statements]) => Number.isSafeInteger(Number(number)) && isValid(statements))
+            .filter(([number, statements]) => isNumber(number) && isValid(statements))
             .map(([number, statements]) => ({
                 contextid: context,
                 id: Number(number),
