@@ -99,7 +99,10 @@ describe('Completion of a course', () => {
         demo.control.fail('cut', 'core_completion_get_course_completion_status');
         await expect(isEnabled()).resolves.toBe(false);
         demo.control.behave();
+        // Longer than people wait for what is stored.
+        demo.control.slow(3000);
         await expect(isEnabled()).resolves.toBe(true);
+        demo.control.behave();
 
         // What the site said before will do while it is out of reach.
         await completion.invalidateCourseCompletion(SHORE, student);

@@ -59,8 +59,12 @@ export class AddonCourseCompletionProvider {
         return !!(await this.findOutIfVisible(courseId, userId));
     }
 
-    /** The same, but undefined while it cannot be known. Never fails. */
-    async findOutIfVisible(courseId: number, userId?: number): Promise<boolean | undefined> {
+    /**
+     * The same, but undefined while it cannot be known. Never fails.
+     *
+     * @param isPatient Whether to wait for a slow site where nothing is stored.
+     */
+    async findOutIfVisible(courseId: number, userId?: number, isPatient = false): Promise<boolean | undefined> {
         if (this.isCurrentUser(userId)) {
             const course = await this.utils.ignoreErrors(this.courses.getUserCourse(courseId, true));
             if (course?.completionhascriteria !== undefined) {
@@ -68,22 +72,25 @@ export class AddonCourseCompletionProvider {
             }
         }
 
-        try {
-            // An old answer does not tell whether the site still shows its report.
-            await this.getCompletion(courseId, userId, { emergencyCache: false, patient: false });
-
-            return true;
-        } catch (error) {
-            if (this.utils.isWebServiceError(error)) {
-                return false;
-            }
+        // An old answer does not tell whether the site still shows its report.
+        const ask = (preSets: CoreSiteWSPreSets): Promise<boolean | undefined> =>
+            this.getCompletion(courseId, userId, { emergencyCache: false, ...preSets }).then(
+                () => true,
+                (error) => (this.utils.isWebServiceError(error) ? false : undefined),
+            );
+        const answer = await ask({ patient: false });
+        if (answer !== undefined) {
+            return answer;
         }
-
         const stored = await this.utils.ignoreErrors(
             this.getCompletion(courseId, userId, this.sites.getReadingStrategyPreSets(CoreSitesReadingStrategy.OnlyCache)),
         );
 
-        return stored && true;
+        if (stored) {
+            return true;
+        }
+
+        return isPatient ? ask({}) : undefined;
     }
 
     async getCompletion(

@@ -36,7 +36,8 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
             return false;
         }
 
-        return this.enabledCache.find(getKey(id, courseId), () => this.completion.findOutIfVisible(courseId, id));
+        // The profile shows its other entries meanwhile.
+        return this.enabledCache.find(getKey(id, courseId), () => this.completion.findOutIfVisible(courseId, id, true));
     }
 
     getDisplayData(): CoreUserProfileHandlerData {
