@@ -6,7 +6,7 @@ import { dialog, expect, goOffline, logInAs, openTab, screen, test } from './sup
 const shown = (app: Page) => screen(app, 'site-plugins-plugin').last();
 
 test.beforeEach(async ({ app, site }) => {
-    site.control.installPlugins(['local_canteen']);
+    site.control.installPlugins(['local_canteen', 'local_rounds']);
     await logInAs(app, site);
     await openTab(app, 'More');
 });
@@ -62,4 +62,46 @@ test('what a plug-in has shown once is there without a network, in another windo
     await more.getByText('Canteen', { exact: true }).click();
     await expect(shown(app).getByText('Hello Amara')).toBeVisible();
     await expect(shown(app).getByText('Fish soup').first()).toBeVisible();
+});
+
+test('a script reads, writes and reads afresh in activities of every kind, with and without a network', async ({
+    app,
+    context,
+}) => {
+    await screen(app, 'mainmenu-more').getByText('The warden’s round').click();
+    const round = shown(app);
+    const stop = (name: string) => round.locator('ion-item').filter({ has: app.getByRole('heading', { name, exact: true }) });
+    const tap = async (name: string) => {
+        await round.getByRole('button', { name }).click();
+        await expect(round.getByRole('button', { name })).toBeEnabled();
+    };
+    const writable = ['What did you find?', 'A wiki', 'A glossary', 'A database', 'Which beach shall we clean?'];
+    const expectFound = async (found: string[]) => {
+        for (const [index, name] of writable.entries()) {
+            await expect(stop(name)).toContainText(found[index]!);
+        }
+        await expect(round.getByText('Failed')).toHaveCount(0);
+    };
+
+    await expect(stop('A page').locator('p').first()).toHaveText('A page');
+    await expect(stop('A lesson')).toContainText('2 pages');
+    await expect(stop('A course package')).toContainText('parts');
+    await expectFound(['6 posts', '1 pages', '9 entries', '3 entries', 'nothing chosen']);
+
+    await tap('Leave a note');
+    await expect(round.getByText('Sent')).toHaveCount(writable.length + 1);
+    await tap('Look again');
+    const once = ['7 posts', '2 pages', '10 entries', '4 entries', 'chosen: South beach'];
+    await expectFound(once);
+
+    await goOffline(app);
+    await tap('Look again');
+    await expectFound(once);
+    await tap('Leave a note');
+    await expect(round.getByText('Kept for later')).toHaveCount(writable.length);
+    await expect(stop('A chat')).toContainText('Failed: There was a problem connecting to the site.');
+
+    await context.setOffline(false);
+    await tap('Look again');
+    await expectFound(['8 posts', '3 pages', '11 entries', '5 entries', 'chosen: Harbour beach']);
 });

@@ -49,11 +49,13 @@ function withOperations(injector: Injector, name: string, service: object): obje
         const bound = new Map<PropertyKey, unknown>();
         const get = (target: object, key: PropertyKey): unknown => {
             const operation = key === 'constructor' ? undefined : type.prototype[key as keyof object];
-            if (typeof operation !== 'function') {
-                return Reflect.get(target, key, target);
+            const value: unknown = operation ?? Reflect.get(target, key, target);
+            if (typeof value !== 'function' || key === 'constructor' || (!operation && Object.hasOwn(target, key))) {
+                return value;
             }
             if (!bound.has(key)) {
-                bound.set(key, (operation as () => unknown).bind(own));
+                // What a service calls of its own is the app's form, not that of scripts.
+                bound.set(key, value.bind(operation ? own : target));
             }
 
             return bound.get(key);

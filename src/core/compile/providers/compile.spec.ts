@@ -55,10 +55,15 @@ describe('CoreCompileProvider', () => {
         );
         expect(await run(`this.AddonModForumProvider.replyPost(1, 2, 3, 'News', 4, 'Re', 'Yes')`)).toBe(false);
         expect(await run(`this.CoreRatingProvider.addRating('mod_forum', 'post', 'module', 1, 2, 3, 4, 5, 6, 7, 1)`)).toBeNull();
+        // Services themselves go on with the app's form of what they call: here, scripts get 'getItems' in another one.
+        const id = demo.control.findModule('A feedback form');
+        isOnline.mockRestore();
+        const read = `this.AddonModFeedbackProvider.getFeedback(11, ${id}).then((feedback) =>
+            this.AddonModFeedbackProvider.getPageItemsWithValues(feedback.id, 0, { readingStrategy: 1 }))`;
+        expect(await run(read)).toMatchObject({ items: expect.any(Array) });
         // What scripts ask for again and again is not made anew.
         const submit = 'this.AddonCalendarProvider.submitEvent';
         expect(await run(`${submit} === ${submit}`)).toBe(true);
-        isOnline.mockRestore();
         expect(await run('this.CoreRatingProvider.isRatingDisabledInSite()')).toBe(false);
     });
 

@@ -18,7 +18,7 @@ interface ListOptions extends CoreActivityWSOptions {
 }
 
 /** What may be said of a new entry, as sites are told. */
-interface EntryOptions {
+export interface EntryOptions {
     aliases?: string;
     /** Their ids, separated by commas. */
     categories?: string;
@@ -136,7 +136,7 @@ export class AddonModGlossaryProviderForScripts {
             throw new CoreError(this.translate.instant('addon.mod_glossary.errconceptalreadyexists'));
         }
         const entry = {
-            ...this.toEntry(glossaryId, concept, definition, entryOptions),
+            ...toEntry(glossaryId, concept, definition, entryOptions),
             userid: (await this.sites.getSite(siteId)).getUserId(),
             timecreated: timeCreated || Date.now(),
             files: { online: [], offline: 0 },
@@ -154,7 +154,7 @@ export class AddonModGlossaryProviderForScripts {
         attachId = 0,
         siteId?: string,
     ): Promise<number> {
-        return this.glossaries.addEntryOnline(this.toEntry(glossaryId, concept, definition, options), attachId, siteId);
+        return this.glossaries.addEntryOnline(toEntry(glossaryId, concept, definition, options), attachId, siteId);
     }
 
     async isConceptUsed(
@@ -200,6 +200,17 @@ export class AddonModGlossaryProviderForScripts {
         return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
     }
 
+    invalidateEntriesBySearch(
+        glossaryId: number,
+        _query?: string,
+        _fullSearch?: boolean | number,
+        _order?: string,
+        _sort?: string,
+        siteId?: string,
+    ): Promise<void> {
+        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+    }
+
     invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
         return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
     }
@@ -232,16 +243,17 @@ export class AddonModGlossaryProviderForScripts {
 
         return this.glossaries.getEntriesFrom(glossaryId, listing, from, limit, options);
     }
+}
 
-    private toEntry(
-        glossaryid: number,
-        concept: string,
-        definition: string,
-        { aliases = '', categories = '', ...options }: EntryOptions,
-    ): AddonModGlossaryNewEntry {
-        const flags = Object.entries(options).map(([name, value]) => [name, !!Number(value)]);
-        const ids = String(categories).split(',').filter(Boolean).map(Number);
+/** A new entry as the app keeps it. */
+export function toEntry(
+    glossaryid: number,
+    concept: string,
+    definition: string,
+    { aliases = '', categories = '', ...options }: EntryOptions,
+): AddonModGlossaryNewEntry {
+    const flags = Object.entries(options).map(([name, value]) => [name, !!Number(value)]);
+    const ids = String(categories).split(',').filter(Boolean).map(Number);
 
-        return { glossaryid, concept, definition, options: { aliases, categories: ids, ...Object.fromEntries(flags) } };
-    }
+    return { glossaryid, concept, definition, options: { aliases, categories: ids, ...Object.fromEntries(flags) } };
 }

@@ -72,6 +72,10 @@ export class AddonModWikiProviderForScripts {
         return !!(await this.findSubwiki(wikiId, subwikiId, options));
     }
 
+    sortPagesByTitle<T extends { title: string }>(pages: T[]): T[] {
+        return [...pages].sort((a, b) => a.title.localeCompare(b.title));
+    }
+
     newPageOnline(title: string, content: string, options: PlaceOptions = {}): Promise<number> {
         const place = { ...this.getPlace(options), subwikiid: toPositiveNumber(options.subwikiId) };
 

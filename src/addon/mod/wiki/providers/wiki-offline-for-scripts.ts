@@ -13,6 +13,21 @@ export class AddonModWikiOfflineProviderForScripts {
         return toPositiveNumber(id);
     }
 
+    /** Keeps a page that the app sends with its next synchronisation. */
+    async saveNewPage(
+        title: string,
+        content: string,
+        subwikiId: number | undefined,
+        wikiId: number,
+        userId?: number,
+        groupId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        const place = toPlace({ wikiid: wikiId, userid: userId, groupid: groupId });
+        const page = { ...place, subwikiid: toPositiveNumber(subwikiId), title, cachedcontent: content, timecreated: Date.now() };
+        await this.offline.pages.put(page, siteId);
+    }
+
     getAllNewPages(siteId?: string): Promise<AddonModWikiNewPage[]> {
         return this.offline.pages.getAll({}, siteId);
     }

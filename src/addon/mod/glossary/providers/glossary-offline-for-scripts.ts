@@ -1,0 +1,41 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { EntryOptions, toEntry } from './glossary-for-scripts';
+import { AddonModGlossaryOfflineProvider } from './glossary-offline';
+
+/** What scripts of sites find in `AddonModGlossaryOfflineProvider` besides its own operations. */
+@Service()
+export class AddonModGlossaryOfflineProviderForScripts {
+    private readonly offline = inject(AddonModGlossaryOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /** Keeps an entry that the app sends with its next synchronisation. Gives false, as everything does that waits. */
+    async addNewEntry(
+        glossaryId: number,
+        concept: string,
+        definition: string,
+        _courseId: number,
+        options?: EntryOptions,
+        attachments?: CoreFileUploaderOfflineFiles,
+        timeCreated?: number,
+        siteId?: string,
+        userId?: number,
+        discardEntry?: { concept: string; timecreated: number },
+    ): Promise<false> {
+        if (discardEntry) {
+            await this.offline.deleteNewEntry(glossaryId, discardEntry.concept, discardEntry.timecreated, siteId);
+        }
+        const entry = {
+            ...toEntry(glossaryId, concept, definition, options ?? {}),
+            userid: userId || (await this.sites.getSite(siteId)).getUserId(),
+            timecreated: timeCreated || Date.now(),
+            files: attachments ?? { online: [], offline: 0 },
+        };
+        await this.offline.entries.put(entry, siteId);
+
+        return false;
+    }
+}
