@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 
 import { packageName, played, readAttempt } from './scorm-packages.ts';
-import { expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { appIsKept, expect, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -15,6 +15,8 @@ test('a full device keeps nobody in a package, and its score goes to the site', 
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
     await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    // A full device has no room for the app either.
+    await appIsKept(app);
     const browser = await app.context().newCDPSession(app);
     await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: 1 });
     const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
@@ -26,7 +28,7 @@ test('a full device keeps nobody in a package, and its score goes to the site', 
     await press(app, 'Next');
     await expect.poll(readPlace).toBe('2');
 
-    await goOffline(app);
+    await app.context().setOffline(true);
     await press(app, 'Back');
     await expect(player(app)).toContainText('no room left');
     await leave(app);

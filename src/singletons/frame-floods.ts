@@ -30,16 +30,19 @@ export function endFrame(frame: Element): void {
 
 /** Ends from now on each frame whose page, or one inside it, posts messages to the app without end. */
 export function watchFrames(): void {
-    const watch = new FloodWatch();
+    const watches = new WeakMap<Window, FloodWatch>();
     addEventListener('message', ({ source }) => {
-        if (!source || !watch.isFlood()) {
+        let sender = source as Window | null;
+        // A frame that is gone by now has no parent.
+        if (!sender?.parent) {
             return;
         }
-        let sender = source as Window;
         while (sender.parent !== window && sender.parent !== sender) {
             sender = sender.parent;
         }
-        const frame = [...document.querySelectorAll('iframe')].find(({ contentWindow }) => contentWindow === sender);
+        const watch = watches.get(sender) ?? new FloodWatch();
+        watches.set(sender, watch);
+        const frame = watch.isFlood() && [...document.querySelectorAll('iframe')].find((each) => each.contentWindow === sender);
         if (frame) {
             endFrame(frame);
         }

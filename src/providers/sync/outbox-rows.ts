@@ -3,7 +3,7 @@ import { isDeviceFull } from '@device/databases';
 
 import { CoreOfflineTable } from './offline-table';
 import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
-import { getRowId, getUnwritten, isTaken, OutboxUnwritten } from './unwritten';
+import { getRowId, getUnwritten, isTaken } from './unwritten';
 
 /** What uploading gave, and when, in milliseconds. */
 interface OutboxUpload {
@@ -30,7 +30,7 @@ export interface OutboxNote<Row> {
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
-    private readonly unwritten: Map<string, OutboxUnwritten>;
+    private readonly unwritten: ReturnType<typeof getUnwritten>;
 
     constructor(
         private readonly db: SQLiteDB,
@@ -91,7 +91,7 @@ export class OutboxRows<Row extends object> {
         return note && this.parseNote(note);
     }
 
-    /** Notes that a row is about to be sent. On a full device the note is kept in memory: sending needs no room. */
+    /** Notes that a row is about to be sent. On a full device the note is kept elsewhere: sending needs no room. */
     async noteSending(row: Row, { wasTaken, uploads, newest }: Omit<OutboxNote<Row>, 'state' | 'content'>): Promise<void> {
         const id = this.getId(row);
         try {
@@ -172,7 +172,8 @@ export class OutboxRows<Row extends object> {
         const remains = !!results[results.length - 1].rows.item(0).remains;
         const unwritten = this.unwritten.get(id);
         if (unwritten && remains) {
-            unwritten.note = { ...unwritten.note, state: 'changed', wasTaken: unwritten.note.wasTaken || !refusal };
+            const { note } = unwritten;
+            this.unwritten.set(id, { ...unwritten, note: { ...note, state: 'changed', wasTaken: note.wasTaken || !refusal } });
         } else {
             this.unwritten.delete(id);
         }

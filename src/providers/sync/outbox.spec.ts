@@ -513,7 +513,7 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual(['old']);
     });
 
-    it('sends what waits on a full device, once, and removes it when there is room', async () => {
+    it('sends what waits on a full device, once, also across a restart, and removes it when there is room', async () => {
         await write(1, 'one');
         await write(1, 'two');
         world.isFull = true;
