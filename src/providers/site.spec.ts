@@ -308,6 +308,27 @@ describe('CoreSite', () => {
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
         });
 
+        it('tells of a late answer once it can be read, also when it was made old on its way', async () => {
+            const preSets = { cacheKey: 'bvTest:1' };
+            await read(preSets);
+            await age(1e9);
+            vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValue(promise);
+            await expect(read(preSets)).resolves.toEqual({ count: 1 });
+            await site.invalidateWsCacheForKey(preSets.cacheKey);
+            const shown = new Promise((show) =>
+                TestBed.inject(CoreEventsProvider).on(
+                    CoreEventsProvider.LATE_ANSWER,
+                    () => show(read({ ...preSets, forceOffline: true })),
+                    site.id,
+                ),
+            );
+
+            resolve({ count: 5 });
+            await expect(shown).resolves.toEqual({ count: 5 });
+        });
+
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
             await read({ cacheKey: 'bvTest:2' }, { id: 2 });

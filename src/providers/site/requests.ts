@@ -55,6 +55,8 @@ interface OngoingRequest {
     isRefresh: boolean;
     /** What has happened to the stored answer meanwhile. */
     age: CoreSiteAnswerAge;
+    /** Completes once its answer is stored, if it is to be. */
+    saved?: Promise<void>;
 }
 
 /** Whether what comes of a call on its way is as good for another: as fresh, as surely there, kept for later, and checked. */
@@ -177,11 +179,13 @@ export class CoreSiteRequests {
 
     /** Tells screens that show an older answer once there is another one, which they find stored. */
     private async announceLate(
-        { answer, cacheId, isRefresh, preSets }: OngoingRequest,
+        ongoing: OngoingRequest,
         shown: string | undefined,
         times: Pick<CoreEventLateAnswerData, 'givenAt' | 'storedAt'>,
     ): Promise<void> {
+        const { answer, cacheId, isRefresh, preSets } = ongoing;
         const late = (await answer.catch(() => undefined))?.toText();
+        await ongoing.saved;
         const pause = isRefresh ? REFRESH_ANNOUNCEMENT_PAUSE : ANNOUNCEMENT_PAUSE;
         const isQuiet = performance.now() - (this.announced.get(cacheId) ?? -Infinity) < pause;
         if (late === undefined || late === shown || !preSets.saveToCache || isQuiet) {
@@ -357,13 +361,13 @@ export class CoreSiteRequests {
         );
     }
 
-    /** Nobody waits for this: what is read next is read after it was written. */
-    private save(request: PreparedRequest, answer: CoreSiteAnswer, { age }: OngoingRequest): void {
+    /** Who waits for the answer does not wait for this. */
+    private save(request: PreparedRequest, answer: CoreSiteAnswer, ongoing: OngoingRequest): void {
         const text = request.preSets.saveToCache && this.site.responseCache ? answer.toText() : undefined;
         if (text !== undefined) {
             const askedAt = Date.now() - (performance.now() - request.startTime);
-            this.site.responseCache
-                ?.save(request, text, age, askedAt)
+            ongoing.saved = this.site.responseCache
+                ?.save(request, text, ongoing.age, askedAt)
                 .catch((error) => this.logger.error('Cannot store an answer', error));
         }
     }
