@@ -8,6 +8,7 @@ import { CoreStoreNoticeComponent } from '@core/platform/components/store-notice
 import { CoreStoreAccess } from '@core/platform/providers/store-access';
 import { CoreStoreHealth } from '@core/platform/providers/store-health';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreLoginStart } from '@core/login/providers/start';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { CoreAppProvider } from '@providers/app';
@@ -36,7 +37,7 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
         @defer (when !storeHealth.isKept() || storeHealth.isFull() || storeHealth.needsHomeScreen()) {
             <core-store-banner />
         }
-        <ion-app><core-nav [root]="rootPage" /></ion-app>
+        <ion-app><core-nav /></ion-app>
         @defer (when hasStoreNotice()) {
             <core-store-notice />
         }
@@ -63,7 +64,6 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
     imports: [IonApp, CoreNavComponent, CoreStoreBannerComponent, CoreStoreNoticeComponent],
 })
 export class BrelvoMobileApp {
-    protected readonly rootPage = 'CoreLoginInitPage';
     protected readonly storeHealth = inject(CoreStoreHealth);
     protected readonly hasStoreNotice = computed(
         () => !['starting', 'here'].includes(this.storeAccess.state()) || !!this.storeHealth.rescue(),
@@ -94,7 +94,11 @@ export class BrelvoMobileApp {
         const orientation = inject(DeviceScreenOrientation);
 
         window.handleOpenURL = (url) => this.zone.run(() => this.handleOpenURL(url));
-        afterNextRender(() => this.appProvider.setRootNavController(this.nav().controller));
+        const start = inject(CoreLoginStart);
+        afterNextRender(() => {
+            this.appProvider.setRootNavController(this.nav().controller);
+            this.zone.run(() => void start.begin());
+        });
         const keyboard = inject(DeviceKeyboard);
         void platform.ready().then(() => {
             this.appProvider.setStatusBarColor();

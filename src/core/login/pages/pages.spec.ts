@@ -21,6 +21,7 @@ import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from '../providers/cron-handler';
 import { CoreLoginHelperProvider } from '../providers/login-helper';
+import { CoreLoginStart } from '../providers/start';
 import { CoreLoginCredentialsPage } from './credentials/credentials';
 import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
 import { CoreLoginInitPage } from './init/init';
@@ -105,15 +106,14 @@ describe('Login pages', () => {
     it('lets a new user begin at once, and leads to accounts that it did not know of', async () => {
         const accounts = Promise.withResolvers<boolean>();
         vi.spyOn(sites, 'mayHaveSites').mockReturnValue(false);
-        vi.spyOn(sites, 'checkForSites').mockReturnValueOnce(accounts.promise).mockResolvedValue(true);
+        vi.spyOn(sites, 'checkForSites').mockReturnValue(accounts.promise);
 
-        create(CoreLoginInitPage);
+        void TestBed.inject(CoreLoginStart).begin();
         await vi.waitUntil(() => stack.top);
         expect(stack.top).toMatchObject({ name: 'CoreLoginSitePage' });
 
-        TestBed.inject(CoreInitDelegate).executeInitProcesses();
         accounts.resolve(true);
-        await vi.waitUntil(() => stack.top?.name === 'CoreLoginSitesPage');
+        await vi.waitUntil(() => stack.top?.name === 'CoreLoginInitPage');
     });
 
     it('welcomes new users, but nobody who has begun before the welcome was there', async () => {
