@@ -150,10 +150,16 @@ await step('an answer on a drawing', async () => {
             `const picture = ${findQuestion(text)}.querySelector('addon-qtype-picture');
             picture.scrollIntoView({ block: 'center' });
             const { x, y, width, height } = picture.getBoundingClientRect();
-            return height && !picture.querySelector('ion-spinner') ? { x: x + (${x} * width) / 600, y: y + (${y} * height) / 400 } : null;`,
+            return height ? { x: x + (${x} * width) / 600, y: y + (${y} * height) / 400 } : null;`,
         );
     };
     await see('where is the land');
+    // Each drawing that comes moves what stands below it.
+    await waitFor('all drawings', () =>
+        phone.run<boolean>(`
+            const drawings = [...document.querySelectorAll('addon-qtype-picture')].filter((e) => e.getClientRects().length);
+            return drawings.length > 3 && drawings.every((e) => !e.querySelector('ion-spinner'));`),
+    );
     await point('pulls at the sea', 'Moon', 420, 120);
     await point('pulls at the sea', 'Sun', 60, 330);
     await point('where is the land', 'Land', 500, 325);
