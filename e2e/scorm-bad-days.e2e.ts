@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 
 import { packageName, played, readAttempt } from './scorm-packages.ts';
-import { appIsKept, expect, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { appIsKept, expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -33,6 +33,34 @@ test('a full device keeps nobody in a package, and its score goes to the site', 
     await expect(player(app)).toContainText('no room left');
     await leave(app);
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+});
+
+test('what waits of a package is sent from a full device', { tag: '@chromium' }, async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    await goOffline(app);
+    await press(app, 'Next');
+    await expect(player(app)).toContainText('Saved on this device');
+    await leave(app);
+    await expect(page).toContainText('sent as soon as possible');
+    const browser = await context.newCDPSession(app);
+    const { origin } = new URL(app.url());
+    await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+    await context.setOffline(false);
+    const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
+    await expect.poll(readPlace).toBe('1');
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await press(app, 'Next');
+    await expect.poll(readPlace).toBe('2');
+    await leave(app);
+
+    // Nothing older comes after it once there is room.
+    await browser.send('Storage.overrideQuotaForOrigin', { origin });
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await expect(played(app).getByText('Page 3 of 3')).toBeVisible();
+    expect(await readPlace()).toBe('2');
 });
 
 test('a window that a package has opened ends with it, and its last words arrive', async ({ app, site, context }) => {

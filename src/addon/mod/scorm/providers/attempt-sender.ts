@@ -49,6 +49,11 @@ export class AddonModScormAttemptSender {
         this.unnoted.set(key, new Map([...(this.unnoted.get(key) ?? []), ...sent]));
     }
 
+    /** To be called when the device has taken something that the site may not have yet. */
+    noteNewer(scormId: number, attempts: readonly { attempt: number }[], siteId: string): void {
+        attempts.forEach(({ attempt }) => this.onSite.delete(`${siteId}/${scormId}/${attempt}`));
+    }
+
     getUnnoted(scormId: number, attempt: number, siteId: string): ReadonlyMap<string, string> | undefined {
         return this.unnoted.get(`${siteId}/${scormId}/${attempt}`);
     }

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreEventName, CoreEventsProvider } from '@providers/events';
+import { isDeviceFull } from '@device/databases';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
@@ -100,8 +101,11 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (!this.appProvider.isOnline()) {
             return result;
         }
+        await this.removeSent(scormId, siteId);
         const getDue = async () =>
-            (await this.offline.getAttempts(scormId, siteId)).filter(({ refusal }) => withRefused || !refusal);
+            (await this.offline.getAttempts(scormId, siteId)).filter(
+                ({ attempt, refusal }) => (withRefused || !refusal) && !this.sender.onSite.has(`${siteId}/${scormId}/${attempt}`),
+            );
         const noteRefusal = async (error: unknown, rows: readonly AddonModScormOfflineAttemptRecord[]): Promise<void> => {
             if (!this.isRefusal(error)) {
                 throw error;
@@ -122,11 +126,12 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
 
         for (const row of await getDue()) {
             try {
-                const wasSent = await this.sender.send(scormId, row.attempt, siteId);
+                const wasSent = await this.send(scormId, row.attempt, siteId);
                 // Until the app knows from the site what it now has, the attempt stays here too.
                 await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
                 if (!row.played) {
-                    await this.offline.deleteAttempt(scormId, row.attempt, siteId);
+                    this.sender.onSite.add(`${siteId}/${scormId}/${row.attempt}`);
+                    await this.removeSent(scormId, siteId);
                 }
                 result.updated ||= wasSent;
             } catch (error) {
@@ -138,6 +143,37 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
 
         return result;
+    }
+
+    /** Sending needs no room on the device. */
+    private async send(scormId: number, attempt: number, siteId: string): Promise<boolean> {
+        try {
+            return await this.sender.send(scormId, attempt, siteId);
+        } catch (error) {
+            if (!isDeviceFull(error)) {
+                throw error;
+            }
+            await this.sender.sendUnstored(scormId, attempt, [], siteId);
+
+            return true;
+        }
+    }
+
+    /** Removes attempts that the site has. A full device keeps them until there is room: to send them again could undo newer work. */
+    private async removeSent(scormId: number, siteId: string): Promise<void> {
+        for (const { attempt } of await this.offline.getAttempts(scormId, siteId)) {
+            const key = `${siteId}/${scormId}/${attempt}`;
+            if (this.sender.onSite.has(key)) {
+                try {
+                    await this.offline.deleteAttempt(scormId, attempt, siteId);
+                    this.sender.onSite.delete(key);
+                } catch (error) {
+                    if (!isDeviceFull(error)) {
+                        throw error;
+                    }
+                }
+            }
+        }
     }
 
     /** What a package said while its window closed reached only the player. */
@@ -153,6 +189,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 store: async (changes) => {
                     const { changed, tracks } = readChanges(changes);
                     await this.offline.saveLastWords(rows[0].scormid, tracks, changed, siteId);
+                    this.sender.noteNewer(rows[0].scormid, tracks, siteId);
                 },
             });
             await Promise.all(rows.map((row) => this.offline.updateAttempt(row, { played: '' }, siteId)));
@@ -169,13 +206,20 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const lastOnline = await this.scorms.getAttemptCountOnline(scormId, fresh);
         const taken: number[] = [];
         for (const { attempt } of waiting.filter((row) => row.attempt <= lastOnline)) {
+            if (this.sender.onSite.has(`${siteId}/${scormId}/${attempt}`)) {
+                continue;
+            }
             const tracks = await this.offline.getTracks(scormId, attempt, siteId);
             if (tracks.every(({ synced }) => synced)) {
                 continue;
             }
             const data = await this.scorms.getScormUserDataOnline(scormId, attempt, fresh);
             if (isAsKnown(data, tracks, this.sender.getUnnoted(scormId, attempt, siteId))) {
-                await this.offline.setAttemptSnapshot(scormId, attempt, data, siteId);
+                await this.offline.setAttemptSnapshot(scormId, attempt, data, siteId).catch((error) => {
+                    if (!isDeviceFull(error)) {
+                        throw error;
+                    }
+                });
             } else {
                 taken.push(attempt);
             }

@@ -88,6 +88,7 @@ export class AddonModScormPlayKeeper {
         this.onKept(ends);
         if (others.length) {
             await this.offline.saveLastWords(scorm.id, others, changed, this.siteId);
+            this.sender.noteNewer(scorm.id, others, this.siteId);
         }
         if (this.isFull()) {
             throw new Error('The device is full.');
@@ -120,12 +121,13 @@ export class AddonModScormPlayKeeper {
             return;
         }
         const key = `${this.siteId}/${scorm.id}/${open.attempt}`;
-        this.sender.onSite.delete(key);
         if (!this.isFull()) {
             await this.updatePlayed('');
         } else if (isOnSite) {
             // What is left of it here is older than what the site has.
             await this.offline.deleteAttempt(scorm.id, open.attempt, this.siteId).catch(() => this.sender.onSite.add(key));
+        } else {
+            this.sender.onSite.delete(key);
         }
     }
 
@@ -168,6 +170,7 @@ export class AddonModScormPlayKeeper {
                 this.siteId,
                 this.changed,
             );
+            this.sender.noteNewer(scorm.id, [open], this.siteId);
             tracks.filter(([key, track]) => this.unstored.get(key) === track).forEach(([key]) => this.unstored.delete(key));
             this.isFull.set(false);
         } catch (error) {
