@@ -8,10 +8,14 @@ const SLOWNESS = 5000;
 
 /**
  * Screens with nothing that the site writes into its answers: settings, forms for something new, numbers of events, pages and files that
- * were downloaded, and what the screen before handed on.
+ * were downloaded, what the screen before handed on, and tags, which have their names inside of markup.
  */
 const WITHOUT_NEWS =
-    /^More(: (Preferences|Downloaded courses|Change site))?$|^Calendar(: (Next month|New event))?$|^Map of the meeting points$|^Home: School rules$|id=5$|: How to learn, and still sleep$/;
+    /^More(: (Preferences|Downloaded courses|Change site))?$|^Calendar(: (Next month|New event))?$|^Map of the meeting points$|^Home: School rules$|\?id=5$|: How to learn, and still sleep$|^A folder: |^\/tag\//;
+
+/** Screens where the name of the activity is all that the site writes: their texts come from files, or there are none. */
+const WITH_NEW_NAME =
+    /^(Who lives where|A (book|folder|content package|picture|file|film|link to a picture)|Do you know the tides\?)(: |$)/;
 
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
@@ -30,18 +34,19 @@ for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
             const { now } = Date;
             Date.now = () => now() + 24 * 60 * 60 * 1000;
         });
-        await app.reload();
-        await expect(app.getByText('Functions and change').first()).toBeVisible();
         site.control.addToTexts(NEWS);
         site.control.slow(SLOWNESS);
+        await app.reload();
+        await expect(app.getByText('Functions and change').first()).toBeVisible();
         const missing: string[] = [];
         await visitScreens(app, site, group, {
             look: async (name) => {
-                const content = app.locator('ion-content').filter({ visible: true }).getByText(NEWS).filter({ visible: true });
+                const place = WITH_NEW_NAME.test(name) ? 'ion-title' : 'ion-content';
+                const content = app.locator(place).filter({ visible: true }).getByText(NEWS).filter({ visible: true });
                 const age = app.locator('ion-toast').getByText('This is from');
                 const isNew = () =>
                     expect(content.or(age).first())
-                        .toBeVisible()
+                        .toBeVisible({ timeout: 60_000 })
                         .then(
                             () => true,
                             () => false,

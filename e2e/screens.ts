@@ -345,11 +345,16 @@ export async function visitScreens(
         await prepare?.(index);
         await see(name, () => open(app, site, way), way.sight);
         for (const [tap, sight, findTap] of way.taps ?? []) {
-            await see(`${name}: ${tap}`, () => find(findTap ?? tap).click(), sight);
+            await see(`${name}: ${tap}`, () => click(find(findTap ?? tap)), sight);
         }
     }
 
     return times;
+}
+
+/** Looks for it anew, since the same text may have stood on the screen that was just leaving. */
+async function click(button: Locator): Promise<void> {
+    await expect(() => button.click({ timeout: 10_000 })).toPass();
 }
 
 async function open(app: Page, site: RunningDemoSite, { link, menu, activity }: Way): Promise<void> {
