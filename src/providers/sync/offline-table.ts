@@ -7,7 +7,7 @@ import { isDeviceFull } from '@device/databases';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreSitesProvider } from '../sites';
-import { getRowId, isTaken } from './unwritten';
+import { isTaken } from './unwritten';
 
 /** A column's type in the database, and what its rows give. */
 export interface CoreOfflineColumn<T> {
@@ -57,7 +57,7 @@ export class CoreOfflineTable<Row extends object> {
         const db = await this.sites.getSiteDb(siteId);
 
         const row = this.toRow(await db.getRecord(this.name, this.toRecord(conditions)));
-        if (isTaken(db, getRowId(this.name, this.key, row), row)) {
+        if (isTaken(db, this, row)) {
             throw new CoreError('The site has it already.');
         }
 
@@ -73,7 +73,7 @@ export class CoreOfflineTable<Row extends object> {
         const db = await this.sites.getSiteDb(siteId);
         const records = await db.getRecords(this.name, this.toRecord(conditions));
 
-        return records.map((record) => this.toRow(record)).filter((row) => !isTaken(db, getRowId(this.name, this.key, row), row));
+        return records.map((record) => this.toRow(record)).filter((row) => !isTaken(db, this, row));
     }
 
     /** A row with the same key makes place. */

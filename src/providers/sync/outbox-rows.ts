@@ -56,7 +56,7 @@ export class OutboxRows<Row extends object> {
 
     /** Whether the site has taken this very row while the device was too full to remove it. It goes as soon as it can. */
     async finishTaken(row: Row): Promise<boolean> {
-        if (!isTaken(this.db, this.getId(row), row)) {
+        if (!isTaken(this.db, this.table, row)) {
             return false;
         }
         await this.remove(row);
@@ -202,7 +202,7 @@ export class OutboxRows<Row extends object> {
 
     /** Text that tells a row from those of all outboxes. */
     getId(row: Row): string {
-        return getRowId(this.table.name, this.table.key, row);
+        return getRowId(this.table, row);
     }
 
     private getKey(row: Row): Record<string, string | number | null> {

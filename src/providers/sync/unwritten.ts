@@ -13,6 +13,11 @@ export interface OutboxUnwritten {
     isTaken: boolean;
 }
 
+interface Table<Row> {
+    name: string;
+    key: readonly (keyof Row)[];
+}
+
 const getStorageKey = (dbName: string) => `quenlark-unwritten-${dbName}`;
 
 /**
@@ -82,13 +87,15 @@ export function forgetUnwritten(db: SQLiteDB): void {
 }
 
 /** Text that tells a row from those of all outboxes. */
-export function getRowId<Row extends object>(table: string, key: readonly (keyof Row)[], row: Row): string {
-    return JSON.stringify([table, ...key.map((column) => row[column])]);
+export function getRowId<Row extends object>({ name, key }: Table<Row>, row: Row): string {
+    return JSON.stringify([name, ...key.map((column) => row[column])]);
 }
 
 /** Whether the site has this very row, which is only still there because nothing can be removed. */
-export function isTaken(db: SQLiteDB, id: string, row: object): boolean {
-    const unwritten = getUnwritten(db).get(id);
+export function isTaken<Row extends object>(db: SQLiteDB, table: Table<Row>, row: Row): boolean {
+    const all = getUnwritten(db);
+    // Every row that is read comes here, and hardly ever is a device full.
+    const unwritten = all.size ? all.get(getRowId(table, row)) : undefined;
 
     return !!unwritten?.isTaken && JSON.stringify(unwritten.note.content) === JSON.stringify(row);
 }
