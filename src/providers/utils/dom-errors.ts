@@ -32,17 +32,12 @@ export function toErrorHtml(message: string, debugHtml: string, text: CoreTextUt
     if (!text.hasHTMLTags(masked)) {
         const plain = text.decodeHTML(masked);
 
-        return debugHtml ? text.escapeHTML(plain) + debugHtml : toAlertText(plain, text);
+        return debugHtml ? text.escapeHTML(plain) + debugHtml : text.toAlertText(plain);
     }
 
     const cleaned = CoreHtmlCleaner.clean(masked, { rich: false }) + debugHtml;
 
-    return text.hasHTMLTags(cleaned) ? cleaned : toAlertText(text.decodeHTMLEntities(cleaned), text);
-}
-
-/** Alerts take what holds tags for HTML, and everything else for a text. */
-function toAlertText(plain: string, text: CoreTextUtilsProvider): string {
-    return text.hasHTMLTags(plain) ? `<span>${text.escapeHTML(plain)}</span>` : plain;
+    return text.hasHTMLTags(cleaned) ? cleaned : text.toAlertText(text.decodeHTMLEntities(cleaned));
 }
 
 /** The JSON of an error without any message; of an error object at least its name. */

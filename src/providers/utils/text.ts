@@ -328,6 +328,11 @@ export class CoreTextUtilsProvider {
         return CoreHtmlCleaner.clean(await this.treatMultilangTags(text));
     }
 
+    /** What a dialog is to say word for word: it takes what holds tags for HTML, as names may. */
+    toAlertText(plain: string): string {
+        return this.hasHTMLTags(plain) ? `<span>${this.escapeHTML(plain)}</span>` : plain;
+    }
+
     hasHTMLTags(text: string): boolean {
         // An address such as <ann@example.org> is none.
         return /<\/?[a-z][a-z0-9:-]*(?:[\s/][^>]*)?>/i.test(text.slice(0, text.lastIndexOf('>') + 1));

@@ -97,7 +97,7 @@ export class CoreSettingsHelper {
     async deleteSiteStorage(siteName: string | undefined, siteId: string): Promise<CoreSiteStorageUsage> {
         const sitename = this.textUtils.readName(siteName);
         await this.domUtils.showConfirm(
-            this.translate.instant('core.settings.deletesitefiles', { sitename }),
+            this.textUtils.toAlertText(this.translate.instant('core.settings.deletesitefiles', { sitename })),
             this.translate.instant('core.settings.deletesitefilestitle'),
         );
 

@@ -230,12 +230,10 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         if (!this.isNew()) {
             return this.domUtils.showDeleteConfirm('addon.calendar.confirmchangesdelete');
         }
-        // Dialogs take for HTML what holds a tag, as names may.
-        const name = this.textUtils.escapeHTML(this.original?.name ?? '');
-        const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: name });
+        const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: this.original?.name ?? '' });
 
         return this.domUtils.showConfirm(
-            `<p>${message}</p>`,
+            this.textUtils.toAlertText(message),
             this.translate.instant('addon.calendar.deleteevent'),
             this.translate.instant('core.delete'),
         );

@@ -180,13 +180,12 @@ export class AddonCalendarEventPage implements OnInit {
 
     /** Gives whether the whole series is to go. */
     private async confirmDeletion({ name: html, eventcount }: AddonCalendarEvent): Promise<boolean> {
-        // Dialogs take for HTML what holds a tag, as names may.
-        const name = this.textUtils.escapeHTML(this.textUtils.cleanTags(html, true));
+        const name = this.textUtils.cleanTags(html, true);
         const title = this.translate.instant('addon.calendar.deleteevent');
         const okText = this.translate.instant('core.delete');
         if (!eventcount || eventcount < 2) {
             const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: name });
-            await this.domUtils.showConfirm(`<p>${message}</p>`, title, okText);
+            await this.domUtils.showConfirm(this.textUtils.toAlertText(message), title, okText);
 
             return false;
         }
@@ -199,7 +198,7 @@ export class AddonCalendarEventPage implements OnInit {
             checked: !value,
         });
 
-        return this.domUtils.showConfirm<boolean>(`<p>${message}</p>`, title, okText, undefined, {
+        return this.domUtils.showConfirm<boolean>(this.textUtils.toAlertText(message), title, okText, undefined, {
             inputs: [choice(false, 'addon.calendar.deleteoneevent'), choice(true, 'addon.calendar.deleteallevents')],
         });
     }
