@@ -5,12 +5,15 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from './scorm-offline';
 
+/** Tells an attempt from those of all accounts. */
+export const getAttemptKey = (siteId: string, scormId: number, attempt: number): string => `${siteId}/${scormId}/${attempt}`;
+
 /** Sends what waits of an attempt, while it is played and later. */
 @Service()
 export class AddonModScormAttemptSender {
-    /** Attempts of which a full device keeps something old, though the site has all: by the account, the activity and their number. */
+    /** Attempts of which a full device keeps something old, though the site has all: by `getAttemptKey`. */
     readonly onSite = new Set<string>();
-    /** What a full device has sent without taking note of it: by attempt, as above, and then by object and element. */
+    /** What a full device has sent without taking note of it: by attempt, as above, then by object and element. */
     private readonly unnoted = new Map<string, Map<string, string>>();
 
     private readonly offline = inject(AddonModScormOfflineProvider);
@@ -44,18 +47,18 @@ export class AddonModScormAttemptSender {
                 return this.scorms.saveTracksOnline(scoId, attempt, values, siteId);
             }),
         );
-        const key = `${siteId}/${scormId}/${attempt}`;
+        const key = getAttemptKey(siteId, scormId, attempt);
         const sent = [...newest].map(([name, { value }]): [string, string] => [name, value]);
         this.unnoted.set(key, new Map([...(this.unnoted.get(key) ?? []), ...sent]));
     }
 
     /** To be called when the device has taken something that the site may not have yet. */
     noteNewer(scormId: number, attempts: readonly { attempt: number }[], siteId: string): void {
-        attempts.forEach(({ attempt }) => this.onSite.delete(`${siteId}/${scormId}/${attempt}`));
+        attempts.forEach(({ attempt }) => this.onSite.delete(getAttemptKey(siteId, scormId, attempt)));
     }
 
     getUnnoted(scormId: number, attempt: number, siteId: string): ReadonlyMap<string, string> | undefined {
-        return this.unnoted.get(`${siteId}/${scormId}/${attempt}`);
+        return this.unnoted.get(getAttemptKey(siteId, scormId, attempt));
     }
 
     private async sendSco(scormId: number, attempt: number, scoId: number, siteId: string): Promise<void> {

@@ -28,6 +28,7 @@ import { AddonModScormMode, GRADESCOES } from '../constants';
 import type { AddonModScormDataEntry, AddonModScormRecord, AddonModScormScoRecord } from './records';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineProvider } from './scorm-offline';
+import { AddonModScormOfflineProviderForScripts } from './scorm-offline-for-scripts';
 
 /** A package as scripts hold it, with the address of its activity. */
 type ScriptRecord = AddonModScormRecord & { moduleurl?: string };
@@ -40,6 +41,7 @@ type TreeEntry = AddonModScormTocEntry & { children?: TreeEntry[] };
 export class AddonModScormProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModScormRecord> {
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
+    private readonly tracks = inject(AddonModScormOfflineProviderForScripts);
     private readonly translate = inject(TranslateService);
 
     constructor() {
@@ -196,8 +198,7 @@ export class AddonModScormProviderForScripts extends CoreCourseActivityRecordsFo
         // Nothing for an attempt that begins here.
         const known = await this.scorms.getScormUserDataOnline(scorm.id, attempt, { siteId }).catch(() => ({}));
         await this.offline.createNewAttempt(scorm, attempt, known, siteId);
-        const own = tracks.map(({ element, value }) => ({ scoid: scoId, element, value: String(value ?? '') }));
-        await this.offline.saveTracks(scorm, attempt, own, siteId);
+        await this.tracks.saveTracks(scorm, scoId, attempt, tracks, undefined, siteId);
     }
 
     /** Gives the ids of what the site has stored. */

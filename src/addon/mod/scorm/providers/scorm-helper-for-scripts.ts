@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 
-import { AddonModScormTocEntry, getFirstSco, getScoAround, getScosWithData } from '../classes/contents';
+import { AddonModScormTocEntry, getFirstSco, getScoAround } from '../classes/contents';
 import { getLastBeforeMax } from '../classes/grades';
 import { AddonModScormMode, MODENORMAL } from '../constants';
 import type {
@@ -13,11 +13,13 @@ import type {
     AddonModScormRecord,
 } from './records';
 import { AddonModScormProvider } from './scorm';
+import { AddonModScormProviderForScripts } from './scorm-for-scripts';
 import { AddonModScormOfflineProvider } from './scorm-offline';
 
 /** What scripts of sites find in `AddonModScormHelperProvider` besides its own operations. */
 @Service()
 export class AddonModScormHelperProviderForScripts {
+    private readonly contents = inject(AddonModScormProviderForScripts);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -56,14 +58,7 @@ export class AddonModScormHelperProviderForScripts {
             ...options
         }: CoreActivityWSOptions & { toc?: AddonModScormTocEntry[]; organization?: string; mode?: AddonModScormMode } = {},
     ): Promise<AddonModScormTocEntry | undefined> {
-        if (toc?.length) {
-            return getFirstSco(toc, mode) ?? toc[0];
-        }
-        const [scos, data] = await Promise.all([
-            this.scorms.getScos(scormId, options),
-            this.scorms.getScormUserData(scormId, attempt, options),
-        ]);
-        const entries = getScosWithData(scos, data, organization);
+        const entries = toc?.length ? toc : await this.contents.getScosWithData(scormId, attempt, { organization, ...options });
 
         return getFirstSco(entries, mode) ?? entries[0];
     }

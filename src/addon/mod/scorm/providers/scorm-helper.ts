@@ -7,7 +7,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
 import { AddonModScormPlay, determineAttemptAndMode, getLastBeforeMax } from '../classes/grades';
 import { AddonModScormMode, MODENORMAL, SCORM_FORCEATTEMPT_ALWAYS } from '../constants';
-import { AddonModScormAttemptSender } from './attempt-sender';
+import { AddonModScormAttemptSender, getAttemptKey } from './attempt-sender';
 import type {
     AddonModScormAttempt,
     AddonModScormAttemptCountResult,
@@ -90,7 +90,7 @@ export class AddonModScormHelperProvider {
         const isStored = attempts.offline.includes(attempt);
         let unstored: AddonModScormAttemptData | undefined;
         let isOffline =
-            (isStored && !this.sender.onSite.has(`${siteId}/${scorm.id}/${attempt}`)) || isSilent || !this.app.isOnline();
+            (isStored && !this.sender.onSite.has(getAttemptKey(siteId, scorm.id, attempt))) || isSilent || !this.app.isOnline();
         if (!isStored) {
             const data = await this.scorms
                 .getScormUserDataOnline(scorm.id, attempt, {

@@ -12,7 +12,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { isAsKnown, renumberAttempts } from '../classes/collisions';
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
 import { readChanges } from '../classes/play-data';
-import { AddonModScormAttemptSender } from './attempt-sender';
+import { AddonModScormAttemptSender, getAttemptKey } from './attempt-sender';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineAttemptRecord, AddonModScormOfflineProvider } from './scorm-offline';
 
@@ -104,7 +104,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         await this.removeSent(scormId, siteId);
         const getDue = async () =>
             (await this.offline.getAttempts(scormId, siteId)).filter(
-                ({ attempt, refusal }) => (withRefused || !refusal) && !this.sender.onSite.has(`${siteId}/${scormId}/${attempt}`),
+                ({ attempt, refusal }) =>
+                    (withRefused || !refusal) && !this.sender.onSite.has(getAttemptKey(siteId, scormId, attempt)),
             );
         const noteRefusal = async (error: unknown, rows: readonly AddonModScormOfflineAttemptRecord[]): Promise<void> => {
             if (!this.isRefusal(error)) {
@@ -130,7 +131,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 // Until the app knows from the site what it now has, the attempt stays here too.
                 await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
                 if (!row.played) {
-                    this.sender.onSite.add(`${siteId}/${scormId}/${row.attempt}`);
+                    this.sender.onSite.add(getAttemptKey(siteId, scormId, row.attempt));
                     await this.removeSent(scormId, siteId);
                 }
                 result.updated ||= wasSent;
@@ -162,7 +163,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     /** Removes attempts that the site has. A full device keeps them until there is room: to send them again could undo newer work. */
     private async removeSent(scormId: number, siteId: string): Promise<void> {
         for (const { attempt } of await this.offline.getAttempts(scormId, siteId)) {
-            const key = `${siteId}/${scormId}/${attempt}`;
+            const key = getAttemptKey(siteId, scormId, attempt);
             if (this.sender.onSite.has(key)) {
                 try {
                     await this.offline.deleteAttempt(scormId, attempt, siteId);
@@ -206,7 +207,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const lastOnline = await this.scorms.getAttemptCountOnline(scormId, fresh);
         const taken: number[] = [];
         for (const { attempt } of waiting.filter((row) => row.attempt <= lastOnline)) {
-            if (this.sender.onSite.has(`${siteId}/${scormId}/${attempt}`)) {
+            if (this.sender.onSite.has(getAttemptKey(siteId, scormId, attempt))) {
                 continue;
             }
             const tracks = await this.offline.getTracks(scormId, attempt, siteId);

@@ -10,7 +10,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModScormEnd, readChanges } from '../../classes/play-data';
 import { MODENORMAL } from '../../constants';
 import { AddonModScormOpenAttempt } from '../../providers/scorm-helper';
-import { AddonModScormAttemptSender } from '../../providers/attempt-sender';
+import { AddonModScormAttemptSender, getAttemptKey } from '../../providers/attempt-sender';
 import type { AddonModScormAttemptData, AddonModScormRecord } from '../../providers/records';
 import { AddonModScormProvider, enterReported } from '../../providers/scorm';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from '../../providers/scorm-offline';
@@ -120,7 +120,7 @@ export class AddonModScormPlayKeeper {
         if (!scorm || open?.mode !== MODENORMAL) {
             return;
         }
-        const key = `${this.siteId}/${scorm.id}/${open.attempt}`;
+        const key = getAttemptKey(this.siteId, scorm.id, open.attempt);
         if (!this.isFull()) {
             await this.updatePlayed('');
         } else if (isOnSite) {
