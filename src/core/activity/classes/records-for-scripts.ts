@@ -11,7 +11,7 @@ import type { CoreCourseActivityRecord, CoreCourseActivityRecords } from './acti
 export abstract class CoreCourseActivityRecordsForScripts<T extends CoreCourseActivityRecord> {
     private readonly courseProvider = inject(CoreCourseProvider);
     protected readonly sites = inject(CoreSitesProvider);
-    private readonly utils = inject(CoreUtilsProvider);
+    protected readonly utils = inject(CoreUtilsProvider);
 
     constructor(protected readonly records: CoreCourseActivityRecords<T>) {}
 

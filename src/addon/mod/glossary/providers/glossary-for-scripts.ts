@@ -2,9 +2,8 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModGlossaryNewEntry, AddonModGlossaryProvider } from './glossary';
 import { AddonModGlossaryOfflineProvider } from './glossary-offline';
@@ -40,24 +39,26 @@ type Fetch = (...args: unknown[]) => Promise<AddonModGlossaryEntries>;
 
 /** What scripts of sites find in `AddonModGlossaryProvider` besides its own operations. */
 @Service()
-export class AddonModGlossaryProviderForScripts {
+export class AddonModGlossaryProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModGlossaryGlossary> {
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
-    private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModGlossarySyncProvider);
     private readonly translate = inject(TranslateService);
-    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        super(inject(AddonModGlossaryProvider).records);
+    }
 
     getCourseGlossaries(courseId: number, options?: CoreActivityWSOptions): Promise<AddonModGlossaryGlossary[]> {
-        return this.glossaries.records.getAll(courseId, options);
+        return this.records.getAll(courseId, options);
     }
 
     getGlossary(courseId: number, cmId: number, options?: CoreActivityWSOptions): Promise<AddonModGlossaryGlossary> {
-        return this.glossaries.records.get(courseId, cmId, options);
+        return this.records.get(courseId, cmId, options);
     }
 
     getGlossaryById(courseId: number, glossaryId: number, options?: CoreActivityWSOptions): Promise<AddonModGlossaryGlossary> {
-        return this.glossaries.records.find(courseId, 'id', glossaryId, options);
+        return this.records.find(courseId, 'id', glossaryId, options);
     }
 
     getEntriesByLetter(glossaryId: number, letter: string, options?: ListOptions): Promise<AddonModGlossaryEntries> {
@@ -175,15 +176,15 @@ export class AddonModGlossaryProviderForScripts {
     // What was answered about a glossary gets old together.
 
     invalidateCourseGlossaries(courseId: number, siteId?: string): Promise<void> {
-        return this.glossaries.records.invalidate(courseId, siteId);
+        return this.records.invalidate(courseId, siteId);
     }
 
     invalidateEntriesByLetter(glossaryId: number, _letter?: string, siteId?: string): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     invalidateEntriesByDate(glossaryId: number, _order?: string, _sort?: string, siteId?: string): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     invalidateEntriesByAuthor(
@@ -193,11 +194,11 @@ export class AddonModGlossaryProviderForScripts {
         _sort?: string,
         siteId?: string,
     ): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     invalidateEntriesByCategory(glossaryId: number, _categoryId?: number, siteId?: string): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     invalidateEntriesBySearch(
@@ -208,11 +209,11 @@ export class AddonModGlossaryProviderForScripts {
         _sort?: string,
         siteId?: string,
     ): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
-        return this.glossaries.records.invalidateAnswers(glossaryId, siteId);
+        return this.records.invalidateAnswers(glossaryId, siteId);
     }
 
     async invalidateEntries(entries: Pick<AddonModGlossaryEntry, 'id'>[], siteId?: string): Promise<void> {
@@ -225,10 +226,10 @@ export class AddonModGlossaryProviderForScripts {
         siteId?: string,
     ): Promise<void> {
         const entries = onlyEntriesList ? [] : await this.glossaries.getStoredEntries(id, { cmId, siteId });
-        await Promise.all([this.glossaries.records.invalidateAnswers(id, siteId), this.invalidateEntries(entries, siteId)]);
+        await Promise.all([this.records.invalidateAnswers(id, siteId), this.invalidateEntries(entries, siteId)]);
     }
 
-    async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
         const glossary = await this.getGlossary(courseId, moduleId);
         await this.utils.allPromises([this.invalidateGlossaryEntries(glossary), this.invalidateCourseGlossaries(courseId)]);
     }

@@ -2,8 +2,9 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -21,19 +22,22 @@ interface PlaceOptions extends CoreActivityWSOptions {
 
 /** What scripts of sites find in `AddonModWikiProvider` besides its own operations, or with other parameters. */
 @Service()
-export class AddonModWikiProviderForScripts {
+export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModWikiWiki> {
     private readonly app = inject(CoreAppProvider);
-    private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModWikiSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly wikis = inject(AddonModWikiProvider);
 
+    constructor() {
+        super(inject(AddonModWikiProvider).records);
+    }
+
     getWiki(courseId: number, cmId: number, options?: CoreActivityWSOptions): Promise<AddonModWikiWiki> {
-        return this.wikis.records.get(courseId, cmId, options);
+        return this.records.get(courseId, cmId, options);
     }
 
     getWikiById(courseId: number, wikiId: number, options?: CoreActivityWSOptions): Promise<AddonModWikiWiki> {
-        return this.wikis.records.find(courseId, 'id', wikiId, options);
+        return this.records.find(courseId, 'id', wikiId, options);
     }
 
     getWikiByField(
@@ -42,7 +46,7 @@ export class AddonModWikiProviderForScripts {
         value: unknown,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModWikiWiki> {
-        return this.wikis.records.find(courseId, key, value, options);
+        return this.records.find(courseId, key, value, options);
     }
 
     getSubwikiPages(wikiId: number, options: PlaceOptions = {}): Promise<AddonModWikiSubwikiPage[]> {
@@ -104,24 +108,24 @@ export class AddonModWikiProviderForScripts {
     }
 
     invalidateWikiData(courseId: number, siteId?: string): Promise<void> {
-        return this.wikis.records.invalidate(courseId, siteId);
+        return this.records.invalidate(courseId, siteId);
     }
 
     invalidateSubwikis(wikiId: number, siteId?: string): Promise<void> {
-        return this.wikis.records.invalidateAnswers(`${wikiId}:subwikis`, siteId);
+        return this.records.invalidateAnswers(`${wikiId}:subwikis`, siteId);
     }
 
     invalidateSubwikiPages(wikiId: number, siteId?: string): Promise<void> {
-        return this.wikis.records.invalidateAnswers(`${wikiId}:pages`, siteId);
+        return this.records.invalidateAnswers(`${wikiId}:pages`, siteId);
     }
 
     invalidateSubwikiFiles(wikiId: number, siteId?: string): Promise<void> {
-        return this.wikis.records.invalidateAnswers(`${wikiId}:files`, siteId);
+        return this.records.invalidateAnswers(`${wikiId}:files`, siteId);
     }
 
-    async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+    override async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
         const { id } = await this.getWiki(courseId, moduleId, { siteId });
-        await Promise.all([this.invalidateWikiData(courseId, siteId), this.wikis.records.invalidateAnswers(id, siteId)]);
+        await Promise.all([this.invalidateWikiData(courseId, siteId), this.records.invalidateAnswers(id, siteId)]);
     }
 
     private async readAll<T>(
