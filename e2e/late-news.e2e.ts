@@ -15,7 +15,7 @@ const WITHOUT_NEWS =
 
 /** Screens where the name of the activity is all that the site writes: their texts come from files, or there are none. */
 const WITH_NEW_NAME =
-    /^(Who lives where|A (book|folder|content package|picture|file|film|link to a picture)|Do you know the tides\?)(: |$)/;
+    /^(Who lives where|A (book|folder|content package|picture|file|film|link to a picture)|Do you know the tides\?)(: |$)|: Add your work$/;
 
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
