@@ -25,7 +25,7 @@ interface Fixtures {
  * about.
  */
 export const test = base.extend<Fixtures>({
-    site: async ({ context, browserName }, use) => {
+    site: async ({ context, baseURL, browserName }, use) => {
         if (browserName === 'firefox') {
             await steerFirefox(context);
         }
@@ -34,7 +34,7 @@ export const test = base.extend<Fixtures>({
         await keepAppOnDemand(context);
         const findLeaks = await watchSecrets(context, site);
         const violations = await watchPolicy(context);
-        const rawNames = await watchNames(context);
+        const rawNames = await watchNames(context, baseURL!);
         await use(site);
         expect(findLeaks()).toEqual([]);
         expect(violations).toEqual([]);
@@ -76,11 +76,12 @@ async function watchPolicy(context: BrowserContext): Promise<string[]> {
 }
 
 /** Notes what people would read, or hear, as a site writes it: with entities, or the marks of its languages. */
-async function watchNames(context: BrowserContext): Promise<Set<string>> {
+async function watchNames(context: BrowserContext, appUrl: string): Promise<Set<string>> {
     const found = new Set<string>();
     await context.exposeFunction('reportRawName', (text: string) => found.add(text));
-    await context.addInitScript(() => {
-        if (window !== window.top) {
+    await context.addInitScript((app) => {
+        // Windows of the site and its tools show what they are given.
+        if (window !== window.top || location.origin !== app) {
             return;
         }
         const isRaw = (text: string | null) => !!text && /&#\d+;|class="multilang"/.test(text);
@@ -106,7 +107,7 @@ async function watchNames(context: BrowserContext): Promise<Set<string>> {
             attributes: true,
             attributeFilter: attributes,
         });
-    });
+    }, new URL(appUrl).origin);
 
     return found;
 }
