@@ -62,6 +62,9 @@ const config: ApplicationConfig = {
     ],
 };
 
+/** Nobody asks for it: it has the builder divide the first load there. */
+export const firstHalf = () => import('./first-half');
+
 nextStep()
     .then(() => bootstrapApplication(BrelvoMobileApp, config))
     .catch((error) => console.error(error));
