@@ -120,7 +120,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
 
         await this.checkAccess(id);
         if (!this.site?.isVersionGreaterEqualThan('3.7')) {
-            await this.utils.ignoreErrors(this.loadCustomFields(id));
+            await this.utils.ignoreErrors(this.loadPublicData(id));
+        } else if (!this.isEnrolled()) {
+            // The list that led here may be old. Nobody waits for what is mostly the same.
+            void this.utils.ignoreErrors(this.loadPublicData(id));
         }
         this.dataLoaded.set(true);
     }
@@ -173,9 +176,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
             this.coursesProvider.invalidateCourse(id, this.siteId),
             this.coursesProvider.invalidateCourseEnrolmentMethods(id, this.siteId),
             this.courseOptions.clearAndInvalidateCoursesOptions(id),
-            this.site?.isVersionGreaterEqualThan('3.7')
-                ? undefined
-                : this.coursesProvider.invalidateCoursesByField('id', id, this.siteId),
+            this.coursesProvider.invalidateCoursesByField('id', id, this.siteId),
             this.guestInstanceId
                 ? this.coursesProvider.invalidateCourseGuestEnrolmentInfo(this.guestInstanceId, this.siteId)
                 : undefined,
@@ -226,10 +227,15 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         this.canAccessCourse.set(true);
     }
 
-    private async loadCustomFields(courseId: number): Promise<void> {
+    private async loadPublicData(courseId: number): Promise<void> {
         if (await this.coursesProvider.isGetCoursesByFieldAvailableInSite(this.siteId)) {
-            const { customfields } = await this.coursesProvider.getCourseByField('id', courseId, this.siteId);
-            this.shown.update((shown) => ({ ...shown, customfields }));
+            const { customfields, fullname, summary } = await this.coursesProvider.getCourseByField('id', courseId, this.siteId);
+            this.shown.update((shown) => ({
+                ...shown,
+                customfields,
+                fullname: fullname || shown.fullname,
+                summary: summary || shown.summary,
+            }));
         }
     }
 
