@@ -132,7 +132,7 @@ describe('CoreOutbox', () => {
                     provide: CoreSitesProvider,
                     useValue: {
                         getCurrentSiteId: () => 'a',
-                        getSiteDb: async (siteId?: string) => getDb(siteId),
+                        getSiteDb: async (siteId = 'a') => dbProvider.getDB(`Site-${siteId}`),
                         getSite: async () => ({
                             isOfflineDisabled: () => isOfflineDisabled,
                             outlasts: async (answer: Promise<unknown>) =>
@@ -148,6 +148,8 @@ describe('CoreOutbox', () => {
                 },
             ],
         });
+        // Work that is tried again later, even after the test, must not reach into the databases of the next one.
+        const dbProvider = TestBed.inject(CoreDbProvider);
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementation(() => isOnline);
         TestBed.inject(CoreEventsProvider).on('test_synced', (data) => events.push(data));
         sync = TestBed.inject(PostSync);
