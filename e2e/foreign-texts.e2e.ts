@@ -127,7 +127,7 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
     });
 });
 
-test('a page of the site in a frame is logged in where people see it, or after a tap', async ({ app, site, browserName }) => {
+test('a page of the site in a frame is logged in after a tap, however it is hidden', async ({ app, site }) => {
     await logInAs(app, site);
     const page = '@@SITE@@/mod/page/view.php?id=1';
     const frame = article(app).locator('iframe');
@@ -153,10 +153,7 @@ test('a page of the site in a frame is logged in where people see it, or after a
     expect(keys()).toBe(1);
 
     await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
-    if (browserName === 'firefox') {
-        // It does not tell what people see.
-        await button.click();
-    }
+    await button.click();
     await expect(frame).toHaveAttribute('src', /urltogo=/);
     expect(keys()).toBe(2);
 });

@@ -15,7 +15,7 @@ import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
-import { whenSeen } from './seen-frame';
+import { whenTapped } from './tapped-frame';
 
 /** Whom a text belongs to. */
 export interface CoreTextOwner {
@@ -235,12 +235,12 @@ export class CoreFormatTextMedia {
         this.frames.treatFrame(frame, false, navCtrl);
     }
 
-    /** Pages of the current site open logged in where people see them, and films of Vimeo in the site's own player. */
+    /** Pages of the current site open logged in after a tap, and films of Vimeo in the site's own player. */
     private async findFrameUrl(frame: HTMLIFrameElement, address: string, site?: CoreSite): Promise<string> {
         const currentSite = this.sites.getCurrentSite();
         if (currentSite?.containsUrl(address)) {
             // The page may do something as soon as it is open. Nobody is to do it without knowing.
-            await whenSeen(frame, this.translate.instant('core.show'));
+            await whenTapped(frame, this.translate.instant('core.show'));
 
             return currentSite.getAutoLoginUrl(address, false);
         }
