@@ -193,8 +193,15 @@ test('designs work as teachers write them: things beside the rows of a table, an
         { type: 'date', name: 'Checked on', required: true },
     ];
     site.control.changeModule(module, { settings: { fields } });
-    await list.getByRole('button', { name: 'Options' }).click();
-    await app.getByText('Refresh', { exact: true }).click();
+    const menu = app.locator('ion-popover');
+    await expect(async () => {
+        // While the list reloads by itself, the menu takes no other wish for that.
+        if (await menu.isHidden()) {
+            await list.getByRole('button', { name: 'Options' }).click();
+        }
+        await menu.getByText('Refresh', { exact: true }).click({ timeout: 5000 });
+        await expect(menu).toBeHidden({ timeout: 5000 });
+    }).toPass();
     await add('Nobody can add this');
     await expect(dialog(app)).toContainText('Checked on: You must supply a value here.');
 });

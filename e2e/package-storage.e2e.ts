@@ -161,7 +161,8 @@ test('on one origin for all, packages play one after the other and find nothing 
     const second = await play(app, two);
     expect(await findStored(second)).toEqual([]);
     expect(first.isDetached()).toBe(true);
-    await expect(opened.locator('p')).toHaveCount(0);
+    // Windows of a package end with it.
+    await expect.poll(() => opened.isClosed()).toBe(true);
     const isFound = (url: string) =>
         fetch(url).then(
             ({ ok }) => ok,
