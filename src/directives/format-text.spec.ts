@@ -254,7 +254,9 @@ describe('CoreFormatTextDirective', () => {
         site.isVersionGreaterEqualThan.mockImplementation((version) => isNew || version !== '3.7');
         await render(`<iframe src="${src}" width="560" height="315"></iframe>`);
 
-        expect(element.querySelector('iframe')?.src).toBe(shown);
+        // Pages of the site wait for a tap.
+        element.querySelector<HTMLElement>('.core-frame-button')?.click();
+        await vi.waitUntil(() => element.querySelector('iframe')?.src === shown);
     });
 
     it('links to documents that browsers refuse to show in a confined frame', async () => {
