@@ -175,11 +175,15 @@ export async function typePassword(app: Page, password = demoPassword): Promise<
     await app.getByRole('button', { name: 'Log in', exact: true }).click();
 }
 
+let followed = 0;
+
 /** Follows a link of the site, as one in a mail, and waits for what it leads to. */
 export async function followLink(app: Page, address: string, target: Locator): Promise<void> {
     // After a reload, the app has to start first.
     await app.waitForFunction(() => 'handleOpenURL' in window);
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
+    // Systems hand on one tap more than once, so the app takes the same link for one within three seconds.
+    const link = address.includes('#') ? address : `${address}#again${followed++}`;
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${link}`);
     // From within a tab, the app asks first.
     const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
     await expect(target.or(leave)).toBeVisible();

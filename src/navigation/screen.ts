@@ -1,6 +1,7 @@
 import { DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { CoreErrorRecord } from '@classes/error';
 import { CoreEventLateAnswerData, CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -11,10 +12,13 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 /** How long people can read how old something is, in milliseconds. */
 const AGE_TIME = 8000;
 
-/** What sites, or the app, have said when there was nothing to show, and trying again would not help. */
-const refusals = new Set<string>();
+/** Codes of what a site refuses only for a while: somebody else is writing there, or it opens later. */
+const PASSING_REFUSALS = /locked|not_?open|notyet/;
 
-export const isRefusal = (message: string): boolean => refusals.has(message);
+/** What sites, or the app, have said when there was nothing to show, and whether trying again may help. */
+const refusals = new Map<string, { mayPass: boolean }>();
+
+export const findRefusal = (message: string): { mayPass: boolean } | undefined => refusals.get(message);
 
 /**
  * The life of a page or component: what it listens to ends with it, and nobody is told any more what failed for it once it is gone.
@@ -149,7 +153,7 @@ export class CoreContentScreen extends CoreScreen {
             const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
             const message = own || (this.translate.instant(defaultMessage) as string);
             if (this.utils.isWebServiceError(error)) {
-                refusals.add(message);
+                refusals.set(message, { mayPass: PASSING_REFUSALS.test((error as CoreErrorRecord).errorcode ?? '') });
             } else {
                 refusals.delete(message);
             }

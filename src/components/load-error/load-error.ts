@@ -19,7 +19,7 @@ import { merge } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { isRefusal } from '@navigation/screen';
+import { findRefusal } from '@navigation/screen';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
@@ -33,9 +33,9 @@ const ANSWER_TIME = 2500;
 @Component({
     selector: 'core-load-error',
     template: `
-        <core-empty-box [icon]="isRefused() ? 'information-circle-outline' : 'cloud-offline-outline'" [inline]="inline()">
+        <core-empty-box [icon]="refusal() ? 'information-circle-outline' : 'cloud-offline-outline'" [inline]="inline()">
             <core-format-text [text]="message()" [filter]="false" />
-            @if (!isRefused()) {
+            @if (refusal()?.mayPass ?? true) {
                 <ion-button fill="outline" [disabled]="isTrying()" (click)="tryAgain()">
                     @if (isTrying()) {
                         <ion-spinner slot="start" aria-hidden="true" />
@@ -68,8 +68,8 @@ export class CoreLoadErrorComponent {
     /** Asks to load again. Whoever does hands the work to the function it is given, and the button waits for its end. */
     readonly retry = output<(work: Promise<unknown>) => void>();
 
-    /** Then there is no use in trying again, and people need not look at their connection. */
-    protected readonly isRefused = computed(() => isRefusal(this.message()));
+    /** What the site refuses has nothing to do with the connection, and is mostly refused for good. */
+    protected readonly refusal = computed(() => findRefusal(this.message()));
     protected readonly isTrying = signal(false);
 
     private readonly destroyRef = inject(DestroyRef);
