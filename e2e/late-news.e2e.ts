@@ -20,7 +20,7 @@ const WITH_NEW_NAME =
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
 for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
-    test(`what a slow site says at last shows on the screens that are open (${group})`, async ({ app, site }) => {
+    test(`what a slow site says at last shows on the screens that are open (${group})`, async ({ app, site }, info) => {
         test.skip(!process.env['E2E_LATE_NEWS'], 'takes some five minutes for each group');
         test.setTimeout(900_000);
         if (group === 'courses') {
@@ -44,15 +44,26 @@ for (const group of Object.keys(screenGroups) as ScreenGroup[]) {
                 const place = WITH_NEW_NAME.test(name) ? 'ion-title' : 'ion-content';
                 const content = app.locator(place).filter({ visible: true }).getByText(NEWS).filter({ visible: true });
                 const age = app.locator('ion-toast').getByText('This is from');
+                const fields = app.locator('ion-content input').filter({ visible: true });
                 const isNew = () =>
-                    expect(content.or(age).first())
-                        .toBeVisible({ timeout: 60_000 })
+                    expect
+                        .poll(
+                            async () =>
+                                (await content.or(age).count()) > 0 ||
+                                (await fields.evaluateAll(
+                                    (inputs, news) => inputs.some((input) => (input as HTMLInputElement).value.includes(news)),
+                                    NEWS,
+                                )),
+                            { timeout: 60_000 },
+                        )
+                        .toBe(true)
                         .then(
                             () => true,
                             () => false,
                         );
                 if (!WITHOUT_NEWS.test(name) && !(await isNew())) {
                     missing.push(name);
+                    await app.screenshot({ path: info.outputPath(`${missing.length}.png`) });
                 }
             },
         });

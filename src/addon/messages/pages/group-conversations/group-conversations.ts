@@ -211,6 +211,11 @@ export class AddonMessagesGroupConversationsPage {
             await Promise.all([...counts, expanded && lists.load(expanded)]);
             if (expanded === undefined) {
                 await this.openList((option) => lists.load(option));
+                const opened = this.expanded();
+                if (opened && opened !== lists.chooseOption() && !this.isAskedForOne()) {
+                    // While the site was silent, another one was shown as it was stored.
+                    await lists.load(opened);
+                }
             }
             this.screen.loadError.set('');
         } finally {

@@ -241,9 +241,11 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         if (listNumber !== this.listNumber) {
             return;
         }
-        const shown = this.notifications();
-        const news = this.findNew(notifications, shown);
+        const news = this.findNew(notifications, this.notifications());
+        const shown = this.notifications().map((known) => this.withNewText(known, notifications));
         if (!news.length) {
+            this.notifications.set(shown);
+
             return;
         }
         if (news.length === notifications.length) {
@@ -255,6 +257,15 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
             this.notifications.set([...news, ...shown].sort((one, other) => other.timecreated - one.timecreated));
         }
         this.markShown(news);
+    }
+
+    /** What a site words anew, as after its language was changed. The marks stay, so that people see what was new. */
+    private withNewText(known: ShownNotification, notifications: readonly AddonNotificationsRecord[]): ShownNotification {
+        const latest = notifications.find(({ id }) => id === known.id);
+        const { read, isMarkedRead } = known;
+
+        // The same record, since its mark may be on its way to the site.
+        return latest ? Object.assign(known, this.formatText(latest), { read, isMarkedRead }) : known;
     }
 
     private findNew(
