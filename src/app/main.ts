@@ -10,7 +10,7 @@ import {
     runInInjectionContext,
 } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { provideTranslateCompiler, provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateCompiler, provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
@@ -32,6 +32,9 @@ const config: ApplicationConfig = {
     providers: [
         provideAppInitializer(async () => {
             const injector = inject(EnvironmentInjector);
+            await nextStep();
+            // It takes in all texts, for whoever asks for it first.
+            injector.get(TranslateService);
             for (const part of [CorePlatformModule, CoreLoginModule, AppModule]) {
                 await nextStep();
                 runInInjectionContext(injector, () => new part());

@@ -33,9 +33,10 @@ class OtherPage {
 }
 
 describe('A page that cannot be drawn', () => {
-    const attach = () => {
+    const attach = async () => {
         const host = new CorePageHost(TestBed.inject(EnvironmentInjector));
-        const pages = [FilePage, OtherPage].map((page) => host.attach(document.body, page, {}, TestBed.inject(Injector)));
+        const attached = [FilePage, OtherPage].map((page) => host.attach(document.body, page, {}, TestBed.inject(Injector)));
+        const pages = await Promise.all(attached);
 
         return { host, texts: () => pages.map(({ textContent }) => textContent) };
     };
@@ -55,7 +56,7 @@ describe('A page that cannot be drawn', () => {
         if (isEarly) {
             file.set({ name: 17 });
         }
-        const { host, texts } = attach();
+        const { host, texts } = await attach();
         const app = TestBed.inject(ApplicationRef);
         const draw = () => {
             try {

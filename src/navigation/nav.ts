@@ -132,7 +132,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
         if (!nav.delegate) {
             nav.delegate = {
                 attachViewToDom: (container, component, props, cssClasses) =>
-                    Promise.resolve(this.attach(container, component, props as { page: NavPage }, cssClasses)),
+                    this.attach(container, component, props as { page: NavPage }, cssClasses),
                 removeViewFromDom: async (_container, element) => this.pageHost.detach(element),
             };
             // The toolkit's own back button and gesture would go past the question whether the page may be left.
@@ -143,12 +143,12 @@ export class CoreNavComponent implements NavView, OnDestroy {
         return nav;
     }
 
-    private attach(
+    private async attach(
         container: HTMLElement,
         component: Type<unknown>,
         { page }: { page: NavPage },
         cssClasses?: string[],
-    ): HTMLElement {
+    ): Promise<HTMLElement> {
         const injector = Injector.create({
             parent: this.injector,
             providers: [
@@ -156,7 +156,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
                 { provide: NAV_PAGE, useValue: page },
             ],
         });
-        const element = this.pageHost.attach(container, component, page.params, injector, cssClasses);
+        const element = await this.pageHost.attach(container, component, page.params, injector, cssClasses);
         this.elements.set(page, element);
 
         return element;

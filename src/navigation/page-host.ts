@@ -8,6 +8,8 @@ import {
     Type,
 } from '@angular/core';
 
+import { nextStep } from '@singletons/idle';
+
 import { CoreDrawnPages } from './drawn-pages';
 
 const lifecycleEvents = [
@@ -35,13 +37,13 @@ export class CorePageHost {
 
     constructor(private readonly environmentInjector: EnvironmentInjector) {}
 
-    attach(
+    async attach(
         container: HTMLElement,
         component: Type<unknown>,
         params: Record<string, unknown>,
         injector: Injector,
         cssClasses: string[] = [],
-    ): HTMLElement {
+    ): Promise<HTMLElement> {
         const page = createComponent(component as Type<CorePageHooks>, {
             environmentInjector: this.environmentInjector,
             elementInjector: injector,
@@ -66,8 +68,17 @@ export class CorePageHost {
             });
         }
 
-        container.appendChild(element);
         this.pages.set(element, page);
+        // To make it, to have the toolkit's elements fill themselves and to draw it takes a slow phone a while each.
+        await nextStep();
+        if (!this.pages.has(element)) {
+            return element;
+        }
+        container.appendChild(element);
+        await nextStep();
+        if (!this.pages.has(element)) {
+            return element;
+        }
         this.environmentInjector.get(CoreDrawnPages).add(page);
         try {
             // The toolkit measures the page and fires its events right after this.
