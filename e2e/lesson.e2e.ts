@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test';
 
-import { getDrafts, offerServices } from './services.ts';
 import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const NIGHT = 'Into the harbour at night';
@@ -147,10 +146,7 @@ test('what a learner was writing is there again after the app was closed', async
     const name = 'Only once';
     const pages = [{ title: 'Tell us', kind: 'essay', contents: '<p>What did you see?</p>', answers: [{ text: '', score: 1 }] }];
     site.control.changeModule(site.control.findModule(name), { settings: { pages } });
-    await offerServices(app);
     await logInAs(app, site);
-    await app.reload();
-    await expect(screen(app, 'mainmenu')).toBeVisible();
     const open = async (button: string) => {
         const lesson = await openActivity(app, site, name);
         await lesson.getByRole('button', { name: button }).click();
@@ -159,7 +155,6 @@ test('what a learner was writing is there again after the app was closed', async
         return playerOf(app).locator('[contenteditable=true]');
     };
     await (await open('Start')).fill('Three seals.');
-    await expect.poll(() => getDrafts(app)).toEqual([expect.stringContaining('Three seals.')]);
     await app.close();
     app = await context.newPage();
     await app.goto('/');

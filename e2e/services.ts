@@ -18,16 +18,3 @@ export async function offerServices(page: Page | BrowserContext): Promise<void> 
         Object.assign(window, { findService });
     });
 }
-
-/** What is being written in editors and would outlive the app now. They store it soon, not with every letter. */
-export function getDrafts(app: Page): Promise<string[]> {
-    interface Sites {
-        getSiteDb(): Promise<{ getRecords(table: string): Promise<{ drafttext: string }[]> }>;
-    }
-
-    return app.evaluate(async () => {
-        const db = await findService<Sites>('getSiteDb').getSiteDb();
-
-        return (await db.getRecords('editor_draft')).map(({ drafttext }) => drafttext);
-    });
-}

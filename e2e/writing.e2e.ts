@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test';
 
-import { getDrafts, offerServices } from './services.ts';
 import { expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const openWriting = async (app: Page) => {
@@ -28,10 +27,7 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     site,
     context,
 }) => {
-    await offerServices(app);
     await logInAs(app, site);
-    await app.reload();
-    await expect(screen(app, 'mainmenu')).toBeVisible();
     let { page, editor } = await openWriting(app);
     // A picture is kept for offline use soon after it was seen, and shown from there the next time.
     await expect(async () => {
@@ -64,7 +60,6 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     const written = await getWords();
 
     // The window is closed in the middle, and opened again without a network.
-    await expect.poll(() => getDrafts(app)).toContainEqual(expect.stringContaining('warm'));
     await goOffline(app);
     await app.close();
     app = await context.newPage();

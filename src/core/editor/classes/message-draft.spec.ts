@@ -1,6 +1,7 @@
 import { createEnvironmentInjector, EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
 import { CoreEditorOfflineProvider } from '../providers/editor-offline';
@@ -46,6 +47,28 @@ describe('A message', () => {
         await below.save();
         const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
         expect(stored.drafttext).toBe('See you at seven');
+    });
+
+    it('is there with its last words when the window closes before they are stored, and not after it was sent', async () => {
+        const start = () => TestBed.runInInjectionContext(() => new CoreEditorOfflineProvider());
+        const address = ['user', MATEO, 'message', undefined] as const;
+        const type = async (store: CoreEditorOfflineProvider, text: string) => {
+            await store.resumeDraft(...address, 'one');
+            vi.spyOn(CoreSitesProvider.prototype, 'getSiteDb').mockReturnValueOnce(new Promise(() => {}));
+            void store.saveDraft(...address, 'one', text);
+        };
+        const hide = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
+
+        await type(start(), 'See you');
+        hide.mockReturnValue('hidden');
+        document.dispatchEvent(new Event('visibilitychange'));
+        expect((await start().resumeDraft(...address, 'two'))?.drafttext).toBe('See you');
+        expect(localStorage.getItem('CoreEditorLastWords')).toBeNull();
+
+        await type(start(), 'See you again');
+        await start().deleteDraft(...address);
+        expect(await start().resumeDraft(...address, 'two')).toBeUndefined();
+        hide.mockRestore();
     });
 
     it('that arrives takes nothing with it that was written since', async () => {

@@ -3,10 +3,13 @@ import { inject, Service } from '@angular/core';
 import { CoreSiteSchema } from '@classes/schemas';
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreEditorLastWords } from '../classes/last-words';
 
 const DRAFT_TABLE = 'editor_draft';
 
@@ -64,9 +67,13 @@ export class CoreEditorOfflineProvider {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEditorProvider');
     /** An editor may open while the last one is still storing what it held, and a form be sent while its text is being stored. */
     private readonly turns = new CoreTurns();
+    private readonly lastWords = new CoreEditorLastWords();
 
     constructor() {
         void this.sites.registerSiteSchema(schema);
+        inject(CoreEventsProvider).on(CoreEventsProvider.SITE_DELETED, (site) =>
+            this.lastWords.forget((name) => !!site && name.startsWith(getName(site.siteId))),
+        );
     }
 
     /** Fails when there is none. */
@@ -99,7 +106,7 @@ export class CoreEditorOfflineProvider {
     ): Promise<void> {
         const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
 
-        await this.inTurn(key, siteId, async (db) => {
+        const store = async (db: SQLiteDB): Promise<void> => {
             const entry = await this.findDraft(db, key);
             if (entry && entry.pageinstance !== pageInstance) {
                 this.logger.warn(
@@ -111,7 +118,9 @@ export class CoreEditorOfflineProvider {
             }
 
             await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, draftText, originalContent, entry));
-        });
+        };
+        const words = { pageInstance, text: draftText ?? '', originalContent };
+        await this.lastWords.hold(getName(siteId, key), words, () => this.inTurn(key, siteId, store));
     }
 
     /** Hands the draft to an editor that opens. It comes back empty if it was begun with another text than the site has now. */
@@ -127,7 +136,13 @@ export class CoreEditorOfflineProvider {
         const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
 
         return this.inTurn(key, siteId, async (db) => {
-            const entry = await this.findDraft(db, key);
+            const stored = await this.findDraft(db, key);
+            const words = this.lastWords.take(getName(siteId, key));
+            // Without a draft they were sent, and with another editor's there is something newer.
+            const entry =
+                stored && words?.pageInstance === stored.pageinstance
+                    ? createDraft(key, words.pageInstance, words.text, words.originalContent, stored)
+                    : stored;
             if (!entry) {
                 await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, '', originalContent));
 
@@ -184,13 +199,18 @@ export class CoreEditorOfflineProvider {
     }
 
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {
-        return this.turns.run(JSON.stringify([siteId, key]), async () => work(await this.sites.getSiteDb(siteId)));
+        return this.turns.run(getName(siteId, key), async () => work(await this.sites.getSiteDb(siteId)));
     }
 
     /** Fails only when nobody can tell: a draft that could not be read must not be replaced by an empty one. */
     private async findDraft(db: SQLiteDB, key: CoreEditorDraftPrimaryData): Promise<CoreEditorDraft | undefined> {
         return (await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { ...key }))[0];
     }
+}
+
+/** Without a key, what the names of all drafts of an account begin with. */
+function getName(siteId: string, key?: CoreEditorDraftPrimaryData): string {
+    return `${siteId}:${key ? JSON.stringify(key) : ''}`;
 }
 
 function createDraft(

@@ -25,6 +25,8 @@ const longEndLocator = 0x07064b50;
 const fileRecord = 0x02014b50;
 const localRecord = 0x04034b50;
 
+const DAMAGED = 'A file in the archive is damaged.';
+
 /** Lists an archive's entries. Only its list is read into memory, so the size of the archive does not matter. */
 export async function readZip(archive: Blob): Promise<ZipEntry[]> {
     const list = await findList(archive);
@@ -114,18 +116,46 @@ async function openEntry(archive: Blob, entry: ZipPlace): Promise<ReadableStream
     return unpack(content, entry);
 }
 
-/** Opens an entry out of a part of its archive that begins with its header. Gives nothing when the part is too short. */
-export function openPart(part: Uint8Array<ArrayBuffer>, entry: ZipPlace): ReadableStream<Uint8Array<ArrayBuffer>> | undefined {
+/**
+ * Unpacks a small entry out of a part of its archive that begins with its header. Gives nothing when the part is too short. Streams that
+ * hand on to one another would take longer than the file takes to be written.
+ */
+export async function unpackPart(part: Uint8Array<ArrayBuffer>, entry: ZipPlace): Promise<Uint8Array<ArrayBuffer> | undefined> {
     const start = findContent(new DataView(part.buffer, part.byteOffset, part.byteLength), entry);
     const content = part.subarray(start, start + entry.size);
+    if (content.length !== entry.size) {
+        return undefined;
+    }
+    if (entry.method !== 8) {
+        return new Uint8Array(await new Response(unpack(new Response(content).body!, entry)).arrayBuffer());
+    }
+    const inflater = new DecompressionStream('deflate-raw');
+    const writer = inflater.writable.getWriter();
+    // What is wrong with it, reading tells too.
+    writer.write(content).catch(() => undefined);
+    writer.close().catch(() => undefined);
+    const reader = inflater.readable.getReader();
+    const unpacked = new Uint8Array(entry.unpackedSize);
+    let length = 0;
+    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+        if (length + next.value.length > entry.unpackedSize) {
+            void reader.cancel().catch(() => undefined);
+            throw new Error(DAMAGED);
+        }
+        unpacked.set(next.value, length);
+        length += next.value.length;
+    }
+    if (length !== entry.unpackedSize) {
+        throw new Error(DAMAGED);
+    }
 
-    return content.length === entry.size ? unpack(new Response(content).body!, entry) : undefined;
+    return unpacked;
 }
 
 /** How far behind the beginning of its header the content of an entry lies. */
 function findContent(header: DataView, { flags }: ZipPlace): number {
     if (header.byteLength < 30 || header.getUint32(0, true) !== localRecord) {
-        throw new Error('A file in the archive is damaged.');
+        throw new Error(DAMAGED);
     }
     if (flags & 1) {
         throw new Error('The archive is encrypted.');
@@ -157,7 +187,7 @@ function expectLength(expected: number): TransformStream<Uint8Array<ArrayBuffer>
     let length = 0;
     const check = (isWrong: boolean) => {
         if (isWrong) {
-            throw new Error('A file in the archive is damaged.');
+            throw new Error(DAMAGED);
         }
     };
 

@@ -4,7 +4,7 @@ import { DeviceFiles } from '@device/files';
 import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 
-import { openPart, readZip, ZipEntry } from './zip-reader';
+import { readZip, unpackPart, ZipEntry } from './zip-reader';
 
 /** How many files are unpacked at the same time. */
 const parallel = 24;
@@ -67,12 +67,10 @@ export class BrowserZip extends DeviceZip {
         }
         const { offset, size, unpackedSize } = entry.place;
         const isSmall = Math.max(size, unpackedSize) <= smallSize;
-        const part = isSmall ? openPart(await blocks.read(offset, headerSize + size), entry.place) : undefined;
-        const content = new Response(part ?? (await entry.stream()));
         // In memory a large file would take too much room, and on the disk a small one too much time.
-        await this.files.writeFile(destination, path, await (isSmall ? content.arrayBuffer() : content.blob()), {
-            replace: true,
-        });
+        const part = isSmall && (await unpackPart(await blocks.read(offset, headerSize + size), entry.place));
+        const content = part ? part.buffer : await new Response(await entry.stream()).blob();
+        await this.files.writeFile(destination, path, content, { replace: true });
     }
 }
 
