@@ -8,7 +8,7 @@ import {
     Type,
 } from '@angular/core';
 
-import { nextStep } from '@singletons/idle';
+import { isFirstVisit, nextStep } from '@singletons/idle';
 
 import { CoreDrawnPages } from './drawn-pages';
 
@@ -19,6 +19,9 @@ const lifecycleEvents = [
     'ionViewDidLeave',
     'ionViewWillUnload',
 ] as const;
+
+/** A new user's first page is made, drawn and put on screen in a step each, since that takes a slow phone a while. */
+let mustStep = isFirstVisit;
 
 /** What a page may have besides its template. */
 export interface CorePageHooks {
@@ -69,23 +72,16 @@ export class CorePageHost {
         }
 
         this.pages.set(element, page);
-        // To make it, to have the toolkit's elements fill themselves and to draw it takes a slow phone a while each.
-        await nextStep();
-        if (!this.pages.has(element)) {
-            return element;
-        }
-        container.appendChild(element);
-        await nextStep();
-        if (!this.pages.has(element)) {
-            return element;
-        }
-        this.environmentInjector.get(CoreDrawnPages).add(page);
-        try {
-            // The toolkit measures the page and fires its events right after this.
-            page.changeDetectorRef.detectChanges();
-        } catch (error) {
-            // There is a way back from it all the same.
-            this.environmentInjector.get(ErrorHandler).handleError(error);
+        if (mustStep) {
+            mustStep = false;
+            await nextStep();
+            this.draw(page);
+            await nextStep();
+            container.appendChild(element);
+        } else {
+            // The toolkit's elements read their attributes, such as labels, as soon as this turn ends: by then they must be drawn.
+            container.appendChild(element);
+            this.draw(page);
         }
 
         return element;
@@ -103,6 +99,17 @@ export class CorePageHost {
     destroy(): void {
         this.pages.forEach((page) => page.destroy());
         this.pages.clear();
+    }
+
+    private draw(page: ComponentRef<CorePageHooks>): void {
+        this.environmentInjector.get(CoreDrawnPages).add(page);
+        try {
+            // The toolkit measures the page and fires its events right after this.
+            page.changeDetectorRef.detectChanges();
+        } catch (error) {
+            // There is a way back from it all the same.
+            this.environmentInjector.get(ErrorHandler).handleError(error);
+        }
     }
 }
 

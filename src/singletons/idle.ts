@@ -29,7 +29,8 @@ export async function whenSettled(): Promise<void> {
     await whenIdle(1000);
 }
 
-const isFirstVisit = 'window' in globalThis && !window.quenlarkDatabases && !navigator.serviceWorker?.controller;
+/** Whether this device has neither accounts nor the app itself yet. */
+export const isFirstVisit = 'window' in globalThis && !window.quenlarkDatabases && !navigator.serviceWorker?.controller;
 
 /**
  * On the first visit a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
