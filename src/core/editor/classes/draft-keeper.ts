@@ -11,7 +11,7 @@ import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/e
 
 /** How often the user is told that their text is safe, in milliseconds. */
 const DRAFT_AUTOSAVE_FREQUENCY = 30000;
-/** How much of their writing may be lost when the app is gone all of a sudden. Not every browser stores anything while it closes. */
+/** How much of their writing may be lost when the app is killed, in milliseconds. A window that closes loses nothing. */
 const STORE_TIME = 1000;
 const RESTORE_MESSAGE_CLEAR_TIME = 6000;
 const SAVE_MESSAGE_CLEAR_TIME = 2000;

@@ -211,11 +211,6 @@ export class AddonMessagesGroupConversationsPage {
             await Promise.all([...counts, expanded && lists.load(expanded)]);
             if (expanded === undefined) {
                 await this.openList((option) => lists.load(option));
-                const opened = this.expanded();
-                if (opened && opened !== lists.chooseOption() && !this.isAskedForOne()) {
-                    // While the site was silent, another one was shown as it was stored.
-                    await lists.load(opened);
-                }
             }
             this.screen.loadError.set('');
         } finally {
@@ -227,11 +222,15 @@ export class AddonMessagesGroupConversationsPage {
     private async openList(load: (option: AddonMessagesConversationOption) => Promise<void>): Promise<void> {
         const { lists } = this;
         const chosen = lists.chooseOption();
-        await Promise.all((this.isAskedForOne() ? lists.options : [chosen]).map(load));
+        const listed = this.isAskedForOne() ? lists.options : [chosen];
+        await Promise.all(listed.map(load));
         const asked = lists.findConversation(this.conversationId(), this.discussionUserId());
-        // Meanwhile another one may be read.
-        if (this.expanded() === undefined) {
+        const opened = this.expanded();
+        if (opened === undefined) {
             this.expanded.set(asked ? lists.getConversationOption(asked) : chosen);
+        } else if (opened && !listed.includes(opened)) {
+            // Meanwhile another one is read, as it was stored if the site was silent.
+            await load(opened);
         }
     }
 
