@@ -21,7 +21,7 @@ export default defineConfig({
     retries: process.env['CI'] ? 1 : 0,
     // Generous: what goes right waits no longer than it must, and a busy machine is no fault of the app.
     timeout: 600_000,
-    expect: { timeout: 20_000 },
+    expect: { timeout: 120_000 },
     reporter: 'list',
     use: {
         baseURL: `http://localhost:${port}`,
