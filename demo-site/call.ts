@@ -26,8 +26,10 @@ export interface ExternalFile {
 export interface CallSettings {
     /** Whether texts pass the site's filters. */
     filter: boolean;
-    /** Whether addresses of files in texts lead to where a token opens them. */
+    /** Whether addresses of files in texts lead to where a token opens them. If not, they stay placeholders, as they are stored. */
     fileurl: boolean;
+    /** Whether a browser shows the texts, which opens files by its session. */
+    isPage?: boolean;
     /** Whether names come as they were typed, whatever the site's habits. */
     plainNames?: boolean;
 }
@@ -51,10 +53,12 @@ export class Call {
 
     /** A text as the answer shows it. Its own files lie in `area` and are named `@@PLUGINFILE@@/name` in it. */
     text(html: string, area = ''): string {
-        const script = this.settings.fileurl ? '/webservice/pluginfile.php/' : '/pluginfile.php/';
-        const linked = html.replaceAll('@@PLUGINFILE@@', this.url + script + area).replaceAll('@@SITE@@', this.url);
+        const { fileurl, filter, isPage } = this.settings;
+        const script = isPage ? '/pluginfile.php/' : '/webservice/pluginfile.php/';
+        const files = fileurl || isPage ? this.url + script + area : '@@PLUGINFILE@@';
+        const linked = html.replaceAll('@@PLUGINFILE@@', files).replaceAll('@@SITE@@', this.url);
 
-        return this.settings.filter ? applyFilters(linked, this.user.lang) : linked;
+        return filter ? applyFilters(linked, this.user.lang) : linked;
     }
 
     /** A name as the answer shows it. */

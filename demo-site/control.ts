@@ -201,6 +201,15 @@ export class Control {
         Object.assign(file, { content, timemodified: now() });
     }
 
+    /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. */
+    addFile(activity: string, path: string, content = 'a file'): void {
+        const { id } = this.site.state.moduleCalled(activity);
+        const parts = path.split('/');
+        const filename = parts.pop()!;
+        const area = `${context.module(id)}/${parts.join('/')}`;
+        this.site.state.addFile({ area, filepath: '/', filename, content: Buffer.from(content), mimetype: 'image/png' });
+    }
+
     /**
      * Has somebody use the site elsewhere, through one of its functions: `act('teacher', 'mod_forum_add_discussion', { ... })`.
      * What changes counts as changed from the next second on.
@@ -217,6 +226,13 @@ export class Control {
         } finally {
             state.ahead = 0;
         }
+    }
+
+    /** What a function answers to somebody with all texts as the site keeps them. */
+    readStored(username: string, name: string, params: Record<string, unknown> = {}): Promise<unknown> {
+        const settings = { filter: false, fileurl: false, plainNames: true };
+
+        return run(this.site, this.site.url, { user: this.user(username) }, name, params, settings);
     }
 
     /** Tells a user something; `about` is the name of an activity to which it leads. */

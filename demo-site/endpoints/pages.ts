@@ -21,7 +21,11 @@ const link = (href: string, text: string): string => `<a href="${escapeHtml(href
 const list = (entries: string[]): string => `<ul>${entries.map((entry) => `<li>${entry}</li>`).join('')}</ul>`;
 
 const caller = (site: DemoSite, exchange: Exchange): Call =>
-    new Call(site.state, exchange.siteUrl, webUser(site, exchange) ?? site.state.guest, { filter: true, fileurl: false });
+    new Call(site.state, exchange.siteUrl, webUser(site, exchange) ?? site.state.guest, {
+        filter: true,
+        fileurl: false,
+        isPage: true,
+    });
 
 /** Where to go after logging in: only within this site. */
 function goal(exchange: Exchange, wanted: unknown): string {

@@ -1,12 +1,21 @@
-import { CoreSiteWSPreSets } from '../site';
+import { CoreSiteReadPreSets, CoreSiteWSPreSets } from '../site';
 
 import { CoreSitesReadingStrategy } from './records';
 
-const preSets: Record<CoreSitesReadingStrategy, CoreSiteWSPreSets> = {
+const preSets: Record<CoreSitesReadingStrategy, CoreSiteReadPreSets> = {
     [CoreSitesReadingStrategy.OnlyCache]: { omitExpires: true, forceOffline: true },
     [CoreSitesReadingStrategy.PreferCache]: { omitExpires: true },
     [CoreSitesReadingStrategy.OnlyNetwork]: { getFromCache: false, emergencyCache: false },
     [CoreSitesReadingStrategy.PreferNetwork]: { getFromCache: false },
+    [CoreSitesReadingStrategy.Original]: {
+        getFromCache: false,
+        filter: false,
+        rewriteurls: false,
+        // What was stored to be shown must not come in its place.
+        getCacheUsingCacheKey: false,
+        getEmergencyCacheUsingCacheKey: false,
+        standIn: undefined,
+    },
 };
 
 /** A copy each time: callers lay it over presets of their own. */

@@ -87,12 +87,17 @@ export interface CoreSiteDirectoryEntry {
     city?: string;
 }
 
-/** Whether a read prefers what is stored or what the site says now. */
+/** Whether a read prefers what is stored or what the site says now, and whether that is to be shown or changed. */
 export enum CoreSitesReadingStrategy {
     OnlyCache = 0,
     PreferCache = 1,
     OnlyNetwork = 2,
     PreferNetwork = 3,
+    /**
+     * For a form that sends back what it was filled with: texts as people wrote them, in all languages and with placeholders for the
+     * addresses of their files. The site is asked; without it, an older answer of this kind serves.
+     */
+    Original = 4,
 }
 
 /** Options that the reads of all activities take. */

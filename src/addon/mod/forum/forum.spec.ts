@@ -1,15 +1,19 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { WRITTEN_TEXT } from '@testing/written-text';
 
 import { AddonModForumModule } from './forum.module';
 import { AddonModForumProvider } from './providers/forum';
-import { AddonModForumHelperProvider, AddonModForumNewDiscussion } from './providers/forum-helper';
+import { AddonModForumHelperProvider, AddonModForumNewDiscussion, AddonModForumOriginal } from './providers/forum-helper';
 import { AddonModForumOfflineProvider } from './providers/forum-offline';
 import { AddonModForumSyncProvider } from './providers/forum-sync';
 import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './providers/records';
+
+const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 
 describe('Forums', () => {
     const tests = useActivities(AddonModForumModule);
@@ -96,5 +100,40 @@ describe('Forums', () => {
         const result = await add(forum, { groupIds: groups.map(({ id }) => id) });
         expect([result.discussionIds.length, result.refused]).toEqual([1, groups.length - 1]);
         await expect(add(await getForum('Plans for the summer'))).rejects.toMatchObject({ errorcode: 'cannotcreatediscussion' });
+    });
+
+    it('change of a post what was changed, and nothing that somebody else wrote', async () => {
+        const forum = await getForum();
+        const { control } = tests.site;
+        const params = { forumid: forum.id, subject: 'A crab', message: WRITTEN_TEXT };
+        const { discussionid } = (await control.act('student', 'mod_forum_add_discussion', params)) as { discussionid: number };
+        const helper = TestBed.inject(AddonModForumHelperProvider);
+        const [{ id }] = (await TestBed.inject(AddonModForumProvider).getDiscussionPosts(discussionid)).posts;
+        control.addFile(forum.name, `mod_forum/post/${id}/crab.png`);
+        const [post] = (await TestBed.inject(AddonModForumProvider).getDiscussionPosts(discussionid, FRESH)).posts;
+        const readSite = async () => {
+            const answer = await control.readStored('student', 'mod_forum_get_discussion_post', { postid: id });
+
+            return (answer as { post: AddonModForumPost }).post;
+        };
+        const before = await readSite();
+        const mayReplace = vi.fn().mockResolvedValue(undefined);
+        const open = () => helper.getOriginal(post, forum.cmid, tests.siteId);
+        const save = async (shown: AddonModForumOriginal, changes: Partial<AddonModForumOriginal>) =>
+            helper.updatePost(post, shown, { ...shown, ...changes }, forum, tests.siteId, mayReplace);
+
+        const shown = await open();
+        expect(shown.message).toMatch(/src="http[^"]+\/webservice\/pluginfile.php\/[^"]+\/crab.png"/);
+        await save(shown, {});
+        expect(await readSite()).toEqual(before);
+        await save(shown, { message: shown.message.replace('A crab', 'Two crabs') });
+        expect((await readSite()).message).toBe(WRITTEN_TEXT.replace('A crab', 'Two crabs'));
+        await save(shown, { subject: 'Crabs' });
+        expect(await readSite()).toMatchObject({ subject: 'Crabs', message: WRITTEN_TEXT.replace('A crab', 'Two crabs') });
+        expect(mayReplace).not.toHaveBeenCalled();
+
+        mayReplace.mockRejectedValueOnce(new Error('No'));
+        await expect(save(shown, { message: '<p>Mine</p>' })).rejects.toThrow('No');
+        expect((await readSite()).message).toContain('Two crabs');
     });
 });

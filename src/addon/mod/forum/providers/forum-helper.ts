@@ -2,9 +2,12 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { findChanges } from '@providers/utils/changes';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { AddonModForumProvider } from './forum';
 import {
@@ -23,6 +26,12 @@ export interface AddonModForumWriting {
     files: CoreAttachment[];
     /** The draft of the message, while it is sent. */
     draft?: CoreOutboxDraft;
+}
+
+/** A post as the site has it, for a form that changes it. */
+export interface AddonModForumOriginal extends AddonModForumWriting {
+    /** The pictures and the like that the message shows. */
+    inlineFiles?: CoreWSExternalFile[];
 }
 
 export interface AddonModForumNewDiscussion extends AddonModForumWriting {
@@ -50,6 +59,7 @@ export class AddonModForumHelperProvider {
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
@@ -139,13 +149,51 @@ export class AddonModForumHelperProvider {
         return sent;
     }
 
-    /** Saves a post that the site has. Fails if the site does not take the change. */
-    async updatePost(post: AddonModForumPost, writing: AddonModForumWriting, forumId: number, siteId: string): Promise<void> {
+    /** Reads a post for a form: the message as it was written, but with addresses by which its pictures show. */
+    async getOriginal({ id, discussionid }: AddonModForumPost, cmId: number, siteId: string): Promise<AddonModForumOriginal> {
+        const readingStrategy = CoreSitesReadingStrategy.Original;
+        const post = await this.forums.getDiscussionPost(discussionid, id, { cmId, siteId, readingStrategy });
+
+        return {
+            subject: post.subject,
+            message: this.textUtils.replacePluginfileUrls(post.message, post.messageinlinefiles),
+            files: post.attachments ?? [],
+            inlineFiles: post.messageinlinefiles,
+        };
+    }
+
+    /**
+     * Saves what was changed in a post that the site has. Fails if the site does not take it.
+     *
+     * @param shown With what the form was filled.
+     * @param mayReplace Asked when somebody else has changed the same meanwhile; fails if that is to stay.
+     */
+    async updatePost(
+        post: AddonModForumPost,
+        shown: AddonModForumOriginal,
+        written: AddonModForumWriting,
+        forum: AddonModForumData,
+        siteId: string,
+        mayReplace: () => Promise<unknown>,
+    ): Promise<void> {
+        const toTexts = ({ subject, message }: AddonModForumWriting) => ({ subject, message });
+        const current = await this.getOriginal(post, forum.cmid, siteId);
+        const { changes, isOvertaken } = findChanges(toTexts(shown), toTexts(written), toTexts(current));
+        const hasOtherFiles = this.uploader.areFileListDifferent(written.files, shown.files);
+        if (isOvertaken || (hasOtherFiles && this.uploader.areFileListDifferent(current.files, shown.files))) {
+            await mayReplace();
+        }
+        const { subject = '', message } = changes;
+        if (!subject && !message && !hasOtherFiles) {
+            return;
+        }
         // An empty list is sent too: otherwise the site would keep the files that were removed.
-        const attachmentsid = this.uploader.areFileListDifferent(writing.files, post.attachments ?? [])
-            ? await this.uploader.uploadOrReuploadFiles(writing.files, AddonModForumProvider.COMPONENT, forumId, siteId)
+        const attachmentsid = hasOtherFiles
+            ? await this.uploader.uploadOrReuploadFiles(written.files, AddonModForumProvider.COMPONENT, forum.id, siteId)
             : undefined;
-        await this.forums.updatePost(post.id, writing.subject, writing.message, { attachmentsid }, siteId);
+        const html = message ? this.textUtils.formatHtmlLines(message) : '';
+        const text = this.textUtils.restorePluginfileUrls(html, shown.inlineFiles);
+        await this.forums.updatePost(post.id, subject, text, { attachmentsid }, siteId);
         await this.forums.invalidateDiscussionPosts(post.discussionid, siteId);
     }
 

@@ -5,7 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite } from '@providers/site';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
@@ -234,13 +234,22 @@ export class AddonModForumProvider {
         return this.records.getAnswerKey(`discussion${discussionId}`, GET_POSTS);
     }
 
-    async getDiscussionPost(discussionId: number, postId: number, options?: CoreActivityWSOptions): Promise<AddonModForumPost> {
+    async getDiscussionPost(
+        discussionId: number,
+        postId: number,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModForumPost> {
         const { post } = await this.records.read<{ post: AddonModForumPost }>(
             `discussion${discussionId}:${postId}`,
             'mod_forum_get_discussion_post',
             { postid: postId },
             { post: { id: 0 } },
-            { updateFrequency: CoreSite.FREQUENCY_USUALLY, patient: false, ...options },
+            {
+                updateFrequency: CoreSite.FREQUENCY_USUALLY,
+                // A list shows a post too, but not as it was written.
+                patient: options.readingStrategy === CoreSitesReadingStrategy.Original,
+                ...options,
+            },
         );
 
         return post;
@@ -310,7 +319,7 @@ export class AddonModForumProvider {
         return answer.postid;
     }
 
-    /** Fails when the site does not take the change. */
+    /** Fails when the site does not take the change. An empty subject or message stays as it is. */
     async updatePost(postId: number, subject: string, message: string, options: object, siteId?: string): Promise<void> {
         const answer = await this.write<{ status?: boolean }>(
             'mod_forum_update_discussion_post',

@@ -1,19 +1,22 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreModalRef } from '@navigation/modals';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
-import { AddonModForumHelperProvider } from '../../providers/forum-helper';
+import { AddonModForumHelperProvider, AddonModForumOriginal } from '../../providers/forum-helper';
 import { AddonModForumData, AddonModForumPost } from '../../providers/records';
 
 /** Changes a post that the site has. It stays open until the site has taken the change, and hands back whether it did. */
@@ -27,54 +30,83 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
                 </ion-buttons>
                 <ion-title>{{ 'addon.mod_forum.yourreply' | translate }}</ion-title>
                 <ion-buttons slot="end">
-                    <ion-button color="primary" (click)="save()">{{ 'core.save' | translate }}</ion-button>
+                    @if (content.value()) {
+                        <ion-button color="primary" (click)="save()">{{ 'core.save' | translate }}</ion-button>
+                    }
                 </ion-buttons>
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            <addon-mod-forum-writing
-                class="core-form"
-                [forum]="forum()"
-                [start]="start()"
-                [draft]="{ edit: post().id }"
-                [allowOffline]="false"
-            />
+            <core-loading [hideUntil]="content.isLoaded()">
+                @if (content.value(); as original) {
+                    <addon-mod-forum-writing
+                        class="core-form"
+                        [forum]="forum()"
+                        [start]="original"
+                        [draft]="{ edit: post().id }"
+                        [allowOffline]="false"
+                    />
+                } @else {
+                    <core-load-error [message]="content.loadError()" (retry)="$event(content.load())" />
+                }
+            </core-loading>
         </ion-content>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModForumWritingComponent, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [
+        AddonModForumWritingComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
 })
-export class AddonModForumEditPostPage {
+export class AddonModForumEditPostPage implements OnInit {
     readonly post = input.required<AddonModForumPost>();
     readonly forum = input.required<AddonModForumData>();
 
     readonly modal = inject<CoreModalRef<boolean>>(CoreModalRef);
 
-    protected readonly start = computed(() => {
-        const { subject, message, attachments = [] } = this.post();
-
-        return { subject, message, files: attachments };
-    });
+    protected readonly content: CorePageContent<AddonModForumOriginal> = new CorePageContent(
+        // What the form was opened with stays its ground.
+        async () => this.content.value() ?? this.helper.getOriginal(this.post(), this.forum().cmid, this.siteId),
+    );
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly writing = viewChild.required(AddonModForumWritingComponent);
+    private readonly translate = inject(TranslateService);
+    private readonly writing = viewChild(AddonModForumWritingComponent);
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.writing().canLeave();
+    ngOnInit(): Promise<void> {
+        return this.content.load();
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        return (await this.writing()?.canLeave()) ?? true;
     }
 
     protected async save(): Promise<void> {
-        const writing = this.writing().getComplete();
-        if (!writing) {
+        const [form, original] = [this.writing(), this.content.value()];
+        if (!original || !form?.getComplete()) {
             return;
         }
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
-            await this.helper.updatePost(this.post(), writing, this.forum().id, this.siteId);
-            this.writing().saved(true);
+            // What nobody touched goes back as it came, or not at all.
+            await this.helper.updatePost(this.post(), original, form.getWriting(), this.forum(), this.siteId, () =>
+                this.domUtils.showConfirm(
+                    this.translate.instant('core.areyousure'),
+                    this.translate.instant('core.course.warningmanualcompletionmodified'),
+                ),
+            );
+            form.saved(true);
             await this.modal.dismiss(true);
         } catch (error) {
             this.screen.showError(error, 'addon.mod_forum.couldnotupdate');
