@@ -1,5 +1,6 @@
 // How questions take answers: when each is marked, how often it may be tried, and the buttons that this gives it.
 import { type Answers, judge, judgeAtEnd, mark, type Place, type Question, show } from './questions.ts';
+import { now } from '../state.ts';
 
 /** A question in an attempt. */
 export interface Slot {
@@ -10,6 +11,8 @@ export interface Slot {
     saved?: Answers;
     /** How often it was answered; answers to an earlier state are refused. */
     sequence: number;
+    /** When it was answered last, in seconds. */
+    actedAt: number;
     /** How often it was checked. */
     tries: number;
     /** Whether it shows what was wrong until it is tried again. */
@@ -39,6 +42,7 @@ export const newSlot = (question: Question, page: number): Slot => ({
     page,
     answers: {},
     sequence: 1,
+    actedAt: now(),
     tries: 0,
     isHalted: false,
     isOver: false,
@@ -64,7 +68,10 @@ export function answer(slot: Slot, given: Answers, behaviour: string): boolean {
     if (check !== undefined) {
         checkAnswer(slot, behaviour);
     }
-    slot.sequence += Number(isNew || check !== undefined);
+    if (isNew || check !== undefined) {
+        slot.sequence++;
+        slot.actedAt = now();
+    }
 
     return isNew;
 }
@@ -147,7 +154,7 @@ export function questionRecord(slot: Slot, place: Place & { number: number | nul
             outcome: slot.isHalted ? '<p>Your answer is incorrect.</p>' + renderButton(`${prefix}-tryagain`, 'Try again') : '',
         }),
         sequencecheck: sequence,
-        lastactiontime: Math.floor(Date.now() / 1000),
+        lastactiontime: slot.actedAt,
         hasautosavedstep: !!slot.saved,
         flagged: false,
         number: place.number,

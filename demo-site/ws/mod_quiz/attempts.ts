@@ -68,6 +68,8 @@ export interface Attempt {
     state: 'inprogress' | 'overdue' | 'finished' | 'abandoned';
     started: number;
     finished: number;
+    /** When something was last handed in. */
+    modified: number;
     page: number;
     slots: Slot[];
 }
@@ -122,6 +124,7 @@ export function startAttempt(site: SiteState, user: User, module: Module, starte
         state: 'inprogress',
         started,
         finished: 0,
+        modified: started,
         page: 0,
         slots: questionsOf(module).flatMap((questions, page) => questions.map((question) => newSlot(question, page))),
     };
@@ -157,7 +160,7 @@ export function letTimePass(site: SiteState, module: Module, attempt: Attempt, s
 
 export function endAttempt(site: SiteState, module: Module, attempt: Attempt): void {
     attempt.slots.forEach(finish);
-    Object.assign(attempt, { state: 'finished', finished: now() });
+    Object.assign(attempt, { state: 'finished', finished: now(), modified: now() });
     const grade = gradeOf(module, attemptsOf(site), attempt.user);
     if (grade !== undefined) {
         gradeActivity(site, attempt.user, module, { grade });

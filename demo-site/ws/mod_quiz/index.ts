@@ -107,7 +107,7 @@ function attemptRecord(attempt: Attempt, module: Module): Record<string, unknown
         state: attempt.state,
         timestart: attempt.started,
         timefinish: attempt.finished,
-        timemodified: attempt.finished || attempt.started,
+        timemodified: attempt.modified,
         timecheckstate: endOf(module, attempt) || null,
         sumgrades: attempt.state === 'finished' ? sumOf(module, attempt) : null,
     };
@@ -288,7 +288,13 @@ function takeAnswers(attempt: Attempt, data: Values, take: (slot: Slot, answers:
 export const mod_quiz_save_attempt = fn(
     { attemptid: int, data: values, preflightdata: values },
     (call, { attemptid, data, preflightdata }) => {
-        takeAnswers(openAttempt(call, attemptid, preflightdata).attempt, data, save);
+        const { attempt } = openAttempt(call, attemptid, preflightdata);
+        takeAnswers(attempt, data, (slot, answers) => {
+            save(slot, answers);
+            if (slot.saved) {
+                keepFiles(slot.question, slot.saved, placeOf(call, attempt, slot));
+            }
+        });
 
         return { status: true, warnings: [] };
     },
@@ -303,7 +309,16 @@ export const mod_quiz_process_attempt = fn(
         preflightdata: values,
     },
     (call, { attemptid, data, finishattempt, timeup, preflightdata }) => {
+        const found = findAttempt(call, attemptid);
+        if (!isOver(found.attempt)) {
+            letTimePass(call.site, found.module, found.attempt, latest);
+            if (isOver(found.attempt)) {
+                // What comes too late is not taken, and that is no error.
+                return { state: found.attempt.state, warnings: [] };
+            }
+        }
         const { attempt, module } = openAttempt(call, attemptid, preflightdata, latest);
+        attempt.modified = now();
         const { overduehandling, preferredbehaviour } = settingsOf(module);
         const end = endOf(module, attempt);
         const isTimeUp = timeup || (end > 0 && now() > end);

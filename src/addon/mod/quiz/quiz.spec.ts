@@ -307,6 +307,43 @@ describe('An attempt that is made offline', () => {
         expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gaveup']);
     });
 
+    it.each(['autosubmit', 'autoabandon'])(
+        'is kept at hand when its time runs out on its way, and %s follows',
+        async (overduehandling) => {
+            const play = await takeAway(LIGHTS);
+            await answer(play, 0, { '1_answer': '1' });
+            await quizzes().processAttempt(play, {}, { finish: true });
+            const offline = TestBed.inject(AddonModQuizOfflineProvider);
+            const noteSending = offline.noteSending.bind(offline);
+            vi.spyOn(offline, 'noteSending').mockImplementation((...note) => {
+                const timeclose = Math.floor(Date.now() / 1000) - 120;
+                tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, overduehandling } });
+
+                return noteSending(...note);
+            });
+            // The app has read the new end by the time it looks for the answers.
+            vi.spyOn(quizzes(), 'getAttemptDueDate').mockReturnValue(Date.now() - 120_000);
+            setOnline(true);
+            expect((await sync(play)).warnings).toEqual([expect.stringContaining('did not take them')]);
+            expect(await getRefused(play)).toHaveLength(1);
+        },
+    );
+
+    it('is not taken for handed in when it was abandoned before it came', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        setOnline(true);
+        tests.site.control.fail('cut', 'mod_quiz_process_attempt');
+        await expect(sync(play)).rejects.toThrow();
+        tests.site.control.behave();
+        tests.site.control.changeModule(play.quiz.coursemodule, {
+            settings: { timeclose: Math.floor(Date.now() / 1000) - 120, overduehandling: 'autoabandon', hasReview: false },
+        });
+        expect((await sync(play)).warnings).toEqual([expect.stringContaining('cannot be seen')]);
+        expect(await getRefused(play)).toHaveLength(1);
+    });
+
     describe('with a text and a file', () => {
         const name = 'Every kind of question';
         const write = async () => {

@@ -82,6 +82,11 @@ export class AddonModQuizAttemptSender {
             }
         }
         this.rules.forget(row.id, siteId);
+        const isSent = Object.keys(valid).length > 0 && !overtaken.size;
+        if (isSent && this.quizzes.isAttemptFinished(state) && !(await this.wasInTime(row, quiz, options))) {
+            const hasReview = !!(await this.readReview(row.id, siteId));
+            refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
+        }
         if (overtaken.size) {
             this.overtaken.set(row, overtaken);
             const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
@@ -95,7 +100,8 @@ export class AddonModQuizAttemptSender {
     async hasArrived(row: Row, siteId: string): Promise<boolean> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const attempt = await this.getAttempt(row, options);
-        if (!attempt || !this.quizzes.isAttemptFinished(attempt.state)) {
+        if (attempt?.state !== AddonModQuizProvider.ATTEMPT_FINISHED) {
+            // One that was abandoned does not count, whatever the site has of it.
             return false;
         }
         const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
@@ -155,6 +161,20 @@ export class AddonModQuizAttemptSender {
             }
             throw error;
         }
+    }
+
+    /** Whether the answers that ended an attempt count. Sites close one that comes too late without a word, and without them. */
+    private async wasInTime(
+        row: Row,
+        quiz: AddonModQuizQuizWSData,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<boolean> {
+        const attempt = await this.getAttempt(row, options);
+        const end =
+            attempt && this.quizzes.getAttemptDueDate(quiz, { ...attempt, state: AddonModQuizProvider.ATTEMPT_IN_PROGRESS });
+        const isInTime = attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (!end || attempt.timefinish * 1000 < end);
+
+        return isInTime || this.hasArrived(row, options.siteId);
     }
 
     /** Why nothing more can be sent of an attempt that is over. */

@@ -46,7 +46,8 @@ export class AddonModQuizAnswers {
         {
             read: () => this.helper.getAnswersFromForm(this.shown.form()),
             save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), { isDraft: true }),
-            canSave: () => !!this.shown.play()!.quiz.autosaveperiod,
+            // Sites that want nothing on the way spare themselves, not the device.
+            canSave: () => this.shown.play()!.offline || !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
             keepsFiles: () => this.shown.play()!.offline,
         },
