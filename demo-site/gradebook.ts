@@ -67,7 +67,10 @@ export const outcomesOf = (site: SiteState, module: Module, userId: number) =>
         const number = firstOutcome + index;
         const chosen = book(site).grades.get(`${userId}:${module.id}:${number}`)?.grade ?? 0;
 
-        return { ...outcome, number, chosen: outcome.scale[chosen - 1] as string | undefined };
+        // Sites may be set up to show numbers in place of words.
+        const word = module.settings['numbersForWords'] && chosen ? `${chosen}.00` : outcome.scale[chosen - 1];
+
+        return { ...outcome, number, chosen: word as string | undefined };
     });
 
 /** @param chosen Place of the word in the scale, from 1; 0 for none. */

@@ -269,7 +269,8 @@ function noteWork(call: Call, module: Module, attempt: Attempt): void {
 }
 
 interface Grading {
-    grade: string | number;
+    /** The grade stays as it is without one. */
+    grade?: string | number;
     addattempt: boolean;
     workflowstate: string;
     applytoall: boolean;
@@ -286,7 +287,8 @@ function grade(call: Call, module: Module, student: User, given: Grading): void 
     const { number } = attempts.at(-1)!;
     for (const user of members) {
         const known = gradeOf(call.site, module, user, number);
-        const points = String(given.grade).trim() === '' || Number(given.grade) < 0 ? undefined : Number(given.grade);
+        const chosen = String(given.grade).trim() === '' || Number(given.grade) < 0 ? undefined : Number(given.grade);
+        const points = given.grade === undefined ? known?.grade : chosen;
         const changed = {
             id: known?.id ?? call.site.newId(),
             user,
@@ -334,7 +336,7 @@ export const mod_assign_submit_grading_form = fn(
         }
         const comment = (form.assignfeedbackcomments_editor as FormRecord | undefined)?.text;
         grade(call, module, student, {
-            grade: points,
+            grade: form.grade === undefined ? undefined : points,
             addattempt: form.addattempt === '1',
             workflowstate: String(form.workflowstate ?? ''),
             applytoall: form.applytoall === '1',

@@ -198,13 +198,14 @@ export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
     ];
 }
 
-/** What a student was told of an attempt; a grader sees it before it is released. */
+/** What a student was told of an attempt. Before it is released, or while names are hidden, graders do not see it here either. */
 export function feedbackRecord(call: Call, module: Module, user: User): Record<string, unknown> | undefined {
     const last = attemptsOf(call.site, module, user.id).at(-1)!;
     const grade = gradeOf(call.site, module, user.id, last.number);
     const teaches = call.site.teaches(call.user, module.course);
-    const isReleased = !settingsOf(module).workflow || gradingStatusOf(call.site, module, user.id) === 'released';
-    if (!grade || (!teaches && !isReleased)) {
+    const { blind, workflow } = settingsOf(module);
+    const isReleased = !workflow || gradingStatusOf(call.site, module, user.id) === 'released';
+    if (!grade || !isReleased || (teaches && blind)) {
         // Graders write into plug-ins, so they get those of a grade that is still to come.
         const empty: Grade = { id: 0, user: user.id, attempt: last.number, grader: 0, modified: 0, comment: '' };
 

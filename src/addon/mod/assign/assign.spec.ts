@@ -11,6 +11,7 @@ import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignGradeForms } from './components/grading/grade-form';
+import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
@@ -18,7 +19,7 @@ import { AddonModAssignPrefetchHandler } from './providers/assign-download';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
-import type { AddonModAssignSubmissionStatus } from './providers/records';
+import type { AddonModAssignGrade, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
@@ -387,5 +388,95 @@ describe('Assignments', () => {
         const status = await assignments().getSubmissionStatus(id, { userId: userid });
         expect(status.lastattempt!.submission!.attemptnumber).toBe(number + 1);
         expect(Number(status.previousattempts!.at(-1)!.grade!.grade)).toBe(11);
+    });
+
+    describe('in the form of a grader', () => {
+        const act = (id: number, userid: number, values: string) =>
+            tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+                assignmentid: id,
+                userid,
+                jsonformdata: JSON.stringify(`addattempt=0&applytoall=0&${values}`),
+            });
+        /** The site's own record of the grade, whoever may see it. */
+        const getGrade = async (id: number, userid: number) => {
+            const answer = await tests.site.control.act('teacher', 'mod_assign_get_grades', { assignmentids: [id] });
+            const { assignments: found } = answer as { assignments: { grades: AddonModAssignGrade[] }[] };
+
+            return Number(found[0]?.grades.find((grade) => grade.userid === userid)?.grade ?? -1);
+        };
+        const open = async (name: string) => {
+            const assign = await findAssign(name);
+            const [{ submitid }] = await TestBed.inject(AddonModAssignSubmissionRows).getRows(
+                assign,
+                (await assignments().getSubmissions(assign.id)).submissions!,
+                0,
+                undefined,
+                TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
+            );
+            const options = { userId: submitid, isBlind: !!assign.blindmarking };
+            const reopen = async (readingStrategy?: CoreSitesReadingStrategy) => {
+                const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
+                fixture.componentRef.setInput('assign', assign);
+                fixture.componentRef.setInput('submitId', submitid);
+                const status = await assignments().getSubmissionStatus(assign.id, { ...options, readingStrategy });
+                fixture.componentRef.setInput('status', status);
+                fixture.autoDetectChanges();
+                await vi.waitUntil(() => fixture.componentInstance['loaded']());
+
+                return fixture.componentInstance;
+            };
+
+            return { assign, userId: submitid!, form: await reopen(), reopen };
+        };
+
+        beforeEach(() => logIn(tests.site.url, 'teacher'));
+
+        it('do not take the place of a newer one unseen, nor bring back what the grader did not touch', async () => {
+            const { assign, userId, form, reopen } = await open('Sketches of a stone');
+            form['change']({ points: '11' });
+            await act(assign.id, userId, 'grade=18');
+            // What the app reads meanwhile nobody has seen.
+            const again = await reopen(CoreSitesReadingStrategy.OnlyNetwork);
+            expect(again['values']()!.points).toBe('11');
+            form['endEditing']();
+
+            expect(await again.submitGrade()).toBe(false);
+            expect(await getGrade(assign.id, userId)).toBe(18);
+            expect([again['values']()!.points, again['form']()!.values.points]).toEqual(['11', '18']);
+            expect(await again.submitGrade()).toBe(true);
+            expect(await getGrade(assign.id, userId)).toBe(11);
+        });
+
+        it('stay as they are where the site does not show them yet, as do outcomes that it words otherwise', async () => {
+            const { assign, userId, reopen } = await open('Marked in steps');
+            await act(assign.id, userId, `grade=64&workflowstate=inreview&outcome_1000[${userId}]=3`);
+            tests.site.control.changeModule(assign.cmid, { settings: { numbersForWords: true } });
+            await TestBed.inject(AddonModAssignGradeForms).invalidate(
+                assign,
+                userId,
+                TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
+            );
+            await assignments().invalidateAssignmentGradesData(assign.id);
+            const form = await reopen(CoreSitesReadingStrategy.OnlyNetwork);
+            expect(form['values']()).toMatchObject({ points: '64', workflowState: 'inreview' });
+            expect(form['values']()!.outcomes).toEqual({});
+            form['change']({ workflowState: 'released' });
+            expect(await form.submitGrade()).toBe(true);
+            expect(await getGrade(assign.id, userId)).toBe(64);
+            const items = { courseid: assign.course, userid: userId };
+            const report = await tests.site.control.act('teacher', 'gradereport_user_get_grade_items', items);
+            expect(JSON.stringify(report)).toContain('"gradeformatted":"3.00"');
+            const settings = { userId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            expect((await assignments().getSubmissionStatus(assign.id, settings)).feedback?.grade?.grade).toBe('64.00000');
+
+            const blind = await open('A poem nobody signs');
+            await act(blind.assign.id, blind.userId, 'grade=2');
+            const hidden = await blind.reopen(CoreSitesReadingStrategy.OnlyNetwork);
+            expect(hidden['form']()).toMatchObject({ isGradeKnown: false, values: { scaleId: 0 } });
+            hidden['change']({ addAttempt: true });
+            expect(await hidden.submitGrade()).toBe(true);
+            const answer = await tests.site.control.act('teacher', 'mod_assign_get_grades', { assignmentids: [blind.assign.id] });
+            expect(JSON.stringify(answer)).toContain('"grade":"2.00000"');
+        });
     });
 });

@@ -14,6 +14,7 @@ import { AddonModAssignRecords } from './assign-records';
 import type {
     AddonModAssignAssign,
     AddonModAssignGrade,
+    AddonModAssignKnownGrade,
     AddonModAssignListedSubmission,
     AddonModAssignParticipant,
     AddonModAssignPlugin,
@@ -123,6 +124,31 @@ export abstract class AddonModAssignReading {
             return [];
         }
         throw warning ?? new CoreError();
+    }
+
+    /**
+     * How a student's last attempt is graded, also where that is not shown to students yet. Gives nothing where nobody can tell: the
+     * list of grades does not know blind ids.
+     */
+    async getKnownGrade(
+        assign: AddonModAssignAssign,
+        userId: number,
+        { feedback, lastattempt }: AddonModAssignSubmissionStatus,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModAssignKnownGrade | undefined> {
+        if (feedback?.grade) {
+            return { grade: feedback.grade.grade, gradeddate: feedback.gradeddate ?? 0 };
+        }
+        const isUngraded = !assign.markingworkflow && lastattempt?.gradingstatus !== statuses.GradingStatus.graded;
+        if (isUngraded || statuses.isBlindMarking(assign)) {
+            return isUngraded ? { gradeddate: 0 } : undefined;
+        }
+        const attempt = statuses.getSubmissionObjectFromAttempt(assign, lastattempt)?.attemptnumber;
+        const grades = await this.getAssignmentGrades(assign.id, { cmId: assign.cmid, ...options }).catch(() => undefined);
+        const own = grades?.filter(({ userid }) => Number(userid) === userId) ?? [];
+        const grade = own.find(({ attemptnumber = attempt }) => (attempt ?? attemptnumber) === attemptnumber);
+
+        return grades && { grade: grade?.grade, gradeddate: grade?.timemodified ?? 0 };
     }
 
     /** All submissions, for who may see them. */

@@ -19,7 +19,7 @@ import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './ev
 import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
-    AddonModAssignGrade,
+    AddonModAssignKnownGrade,
     AddonModAssignSubmissionStatus,
 } from './records';
 import { isBlindMarking, SubmissionStatus } from './statuses';
@@ -168,16 +168,22 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return ['', ...scale.split(',').map((grade) => grade.trim())].indexOf(selected.trim() || '') || 0;
     }
 
+    /** Fails if somebody has given another grade since the grader saw how the student was graded. */
+    async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        const { known, feedback } = await this.readStatus(row, siteId);
+        const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
+        if (isNewer && !(this.hasGrade(known, row) && this.hasComments(feedback, row))) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
+        }
+    }
+
     private async sendGrade(
         row: AddonModAssignOfflineGradeEntry,
         { siteId, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
     ): Promise<void> {
-        const { feedback } = await this.readStatus(row, siteId);
-        const isOwn = wasTaken || (this.hasGrade(feedback?.grade, row) && this.hasComments(feedback, row));
-        if ((feedback?.gradeddate ?? 0) > row.onlinegradeddate && !isOwn) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
+        if (!wasTaken) {
+            await this.checkGrade(row, siteId);
         }
-
         await this.assignments.submitGradingFormOnline(
             row.assignid,
             row.userid,
@@ -218,20 +224,17 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async readStatus(
         { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
         siteId: string,
-    ): Promise<AddonModAssignSubmissionStatus> {
+    ): Promise<AddonModAssignSubmissionStatus & { known?: AddonModAssignKnownGrade }> {
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, cmId: assign.cmid, siteId };
+        const who = { userId: userid, isBlind: isBlindMarking(assign) };
+        const status = await this.assignments.getSubmissionStatus(assignid, { ...fresh, ...who });
 
-        return this.assignments.getSubmissionStatus(assignid, {
-            readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
-            cmId: assign.cmid,
-            userId: userid,
-            isBlind: isBlindMarking(assign),
-            siteId,
-        });
+        return { ...status, known: await this.assignments.getKnownGrade(assign, userid, status, fresh) };
     }
 
-    private hasGrade(known: AddonModAssignGrade | undefined, { grade }: AddonModAssignOfflineGradeEntry): boolean {
-        return Number(known?.grade ?? -1) === (grade === '' ? -1 : grade);
+    private hasGrade(known: { grade?: string } | undefined, { grade }: AddonModAssignOfflineGradeEntry): boolean {
+        return grade === null || Number(known?.grade ?? -1) === (grade === '' ? -1 : grade);
     }
 
     private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
@@ -278,7 +281,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             this.utils.ignoreErrors(getScale()),
             isBlindMarking(assign) ? undefined : this.utils.ignoreErrors(this.users.getProfile(userid, courseid, true, siteId)),
         ]);
-        const isNone = value === '' || value < 0;
+        const isNone = value === null || value === '' || value < 0;
         const grade = isNone
             ? this.translate.instant('core.nograde')
             : (info?.scale || '').split(',')[value - 1]?.trim() || this.utils.formatFloat(value);

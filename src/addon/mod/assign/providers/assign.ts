@@ -134,7 +134,11 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         return isEnabled;
     }
 
-    /** Gives whether the site has the grade, or fails when it refuses it. */
+    /**
+     * Gives whether the site has the grade, or fails when it refuses it, or has a newer one than the grader saw.
+     *
+     * @param gradedDate When the student was graded, as the form showed it.
+     */
     async submitGradingForm(
         assignId: number,
         userId: number,
@@ -147,14 +151,19 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         outcomes: Record<string, number | string>,
         pluginData: AddonModAssignPluginData,
         siteId = this.sites.getCurrentSiteId(),
+        gradedDate?: number,
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
+            if (gradedDate !== undefined) {
+                const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
+                await AddonModAssignSync.instance.checkGrade(row, siteId);
+            }
             await this.submitGradingFormOnline(assignId, userId, ...values, siteId);
 
             return true;
         }
-        const known = await this.getKnownGradedDate(assignId, userId, siteId);
+        const known = gradedDate ?? (await this.getKnownGradedDate(assignId, userId, siteId));
         const earlier = await this.offline.getSubmissionGrade(assignId, userId, siteId).catch(() => undefined);
         const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known);
 
@@ -175,10 +184,15 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         };
         if (site.wsAvailable('mod_assign_submit_grading_form')) {
             const chosen = Object.entries(outcomes).map(([item, value]) => [`outcome_${item}[${student}]`, value]);
-            const form = CoreInterceptor.serialize({ ...values, ...Object.fromEntries(chosen), ...pluginData }, true);
+            const { grade: _, ...others } = values;
+            const given = grade === null ? others : values;
+            const form = CoreInterceptor.serialize({ ...given, ...Object.fromEntries(chosen), ...pluginData }, true);
             const params = { assignmentid: assignId, userid: student, jsonformdata: JSON.stringify(form) };
 
             return this.write('mod_assign_submit_grading_form', params, siteId);
+        }
+        if (grade === null) {
+            throw CoreWSError.refused(this.translate.instant('core.grades.badgrade'));
         }
         // This function knows only numbers.
         const params = {

@@ -31,6 +31,13 @@ export class AddonModAssignGradeDrafts {
         return (this.unstored.has(name) ? this.unstored.get(name) : await stored) as T | undefined;
     }
 
+    /** Whether anything was begun for a student. */
+    async has(assignid: number, userid: number, siteId: string): Promise<boolean> {
+        const start = getName({ assignid, userid, part: '' }, siteId);
+
+        return [...this.unstored.keys()].some((name) => name.startsWith(start)) || this.table.has({ assignid, userid }, siteId);
+    }
+
     /** Never fails. */
     async put(key: DraftKey, data: unknown, siteId: string): Promise<void> {
         const name = getName(key, siteId);

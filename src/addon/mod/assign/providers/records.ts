@@ -192,5 +192,13 @@ export interface AddonModAssignSubmissionStatusOptions extends CoreActivityWSOpt
  */
 export type AddonModAssignPluginData = Record<string, unknown>;
 
-/** Points, or a place in a scale. -1 stands for no grade of a scale, and an empty text for no points. */
-export type AddonModAssignGradeValue = number | '';
+/** Points, or a place in a scale. -1 stands for no grade of a scale, an empty text for no points, and null for what the site has. */
+export type AddonModAssignGradeValue = number | '' | null;
+
+/** How a student's last attempt is graded. */
+export interface AddonModAssignKnownGrade {
+    /** Absent for no grade. */
+    grade?: string;
+    /** Seconds; 0 for never. */
+    gradeddate: number;
+}

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleGradeInfo } from '@core/course/providers/records';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
+import { findChanges } from '@providers/utils/changes';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -21,6 +22,8 @@ export interface AddonModAssignOutcome {
     id: string;
     name: string;
     options: MenuItem[];
+    /** How the site writes the chosen option, if that is none of them. */
+    unknownOption?: string;
     /** The number under which the site takes it. */
     itemNumber?: number;
 }
@@ -34,7 +37,7 @@ export interface AddonModAssignGradeValues {
     addAttempt: boolean;
     applyToAll: boolean;
     workflowState: string;
-    /** The chosen options, by the ids of the outcomes. */
+    /** The chosen options, by the ids of the outcomes; those that the app cannot tell are missing. */
     outcomes: Record<string, number>;
 }
 
@@ -52,6 +55,12 @@ export interface AddonModAssignGradeForm {
     isLocked: boolean;
     /** Whether a grade waits on this device. */
     isWaiting: boolean;
+    /** The outcomes that wait with it, by their numbers. */
+    waitingOutcomes: Record<string, number | string>;
+    /** Whether the form shows the grade that the site has: graders do not always learn it. */
+    isGradeKnown: boolean;
+    /** When the student was graded, as far as the grader can see. */
+    gradedDate: number;
     values: AddonModAssignGradeValues;
 }
 
@@ -64,6 +73,30 @@ export function isGradedSimply(info: CoreCourseModuleGradeInfo): boolean {
 
     return (first?.method || 'simple') === 'simple';
 }
+
+/** Which option the site means. Some write it otherwise than the scale does. */
+function findOption(options: MenuItem[], shown = ''): { chosen?: number; unknownOption?: string } {
+    const label = shown.trim();
+    const chosen = !label || label === '-' ? 0 : options.find((option) => option.label === label)?.value;
+
+    return chosen === undefined ? { unknownOption: label } : { chosen };
+}
+
+/** What a grader has changed; nothing else of it is kept or sent. */
+export function getGradeChanges(
+    shown: AddonModAssignGradeValues,
+    written: AddonModAssignGradeValues,
+): Partial<AddonModAssignGradeValues> & Pick<AddonModAssignGradeValues, 'outcomes'> {
+    const outcomes = findChanges(shown.outcomes, written.outcomes).changes as Record<string, number>;
+
+    return { ...findChanges(shown, written).changes, outcomes };
+}
+
+/** Lays what a grader has changed over how the student is graded now. */
+export const mergeGrade = (
+    current: AddonModAssignGradeValues,
+    changes: Partial<AddonModAssignGradeValues> = {},
+): AddonModAssignGradeValues => ({ ...current, ...changes, outcomes: { ...current.outcomes, ...changes.outcomes } });
 
 /** Finds out how a student's work can be graded, and how it is now. */
 @Service()
@@ -93,12 +126,14 @@ export class AddonModAssignGradeForms {
     async create(
         assign: AddonModAssignAssign,
         userId: number,
-        { feedback, lastattempt }: AddonModAssignSubmissionStatus,
+        status: AddonModAssignSubmissionStatus,
         siteId: string,
     ): Promise<AddonModAssignGradeForm | undefined> {
-        const [info, waiting] = await Promise.all([
+        const { lastattempt } = status;
+        const [info, waiting, onSite] = await Promise.all([
             this.courses.getModuleBasicGradeInfo(assign.cmid, siteId),
             this.offline.getSubmissionGrade(assign.id, userId, siteId).catch(() => undefined),
+            this.assignments.getKnownGrade(assign, userId, status, { siteId }),
         ]);
         if (!info) {
             return undefined;
@@ -109,21 +144,22 @@ export class AddonModAssignGradeForms {
 
         const noGrade = this.translate.instant('core.nograde') as string;
         const scale = info.scale ? this.utils.makeMenuFromList(info.scale, noGrade) : undefined;
-        const known = waiting?.grade ?? feedback?.grade?.grade;
+        const known = waiting?.grade ?? onSite?.grade;
         const grade = known ? Number(known) : known === 0 ? 0 : -1;
         const outcomes = this.assignments.isOutcomesEditEnabled()
             ? (info.outcomes || []).flatMap(({ id, name, scale: list }) => {
                   const item = items.find(({ outcomeid }) => String(outcomeid) === String(id));
                   const noOutcome = this.translate.instant('core.grades.nooutcome') as string;
+                  const options = this.utils.makeMenuFromList(list, noOutcome);
 
                   return item
                       ? [
                             {
                                 id,
                                 name,
-                                options: this.utils.makeMenuFromList(list, noOutcome),
+                                options,
                                 itemNumber: item.itemnumber ?? undefined,
-                                item,
+                                ...findOption(options, item.gradeformatted),
                             },
                         ]
                       : [];
@@ -138,6 +174,9 @@ export class AddonModAssignGradeForms {
             gradebookGrade: own?.gradeformatted && own.gradeformatted !== '-' ? own.gradeformatted : '',
             isLocked: !!own && isLocked(own),
             isWaiting: !!waiting,
+            waitingOutcomes: waiting?.outcomes ?? {},
+            isGradeKnown: waiting ? waiting.grade !== null : !!onSite,
+            gradedDate: onSite?.gradeddate ?? 0,
             values: {
                 points: scale || grade < 0 ? '' : this.utils.formatFloat(grade),
                 scaleId: scale ? Math.max(grade, 0) : 0,
@@ -145,13 +184,11 @@ export class AddonModAssignGradeForms {
                 applyToAll: waiting ? !!waiting.applytoall : true,
                 workflowState: waiting?.workflowstate || lastattempt?.gradingstatus || WORKFLOW_STATES[0],
                 outcomes: Object.fromEntries(
-                    outcomes.map(({ id, itemNumber, item, options }) => [
-                        id,
-                        Number(
-                            waiting?.outcomes[String(itemNumber)] ??
-                                this.grades.getGradeValueFromLabel(options, item.gradeformatted ?? ''),
-                        ),
-                    ]),
+                    outcomes.flatMap(({ id, itemNumber, chosen }) => {
+                        const value = waiting?.outcomes[String(itemNumber)] ?? chosen;
+
+                        return value === undefined ? [] : [[id, Number(value)]];
+                    }),
                 ),
             },
         };

@@ -10,7 +10,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -23,9 +23,19 @@ import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegat
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
-import { AddonModAssignGradeForm, AddonModAssignGradeForms, AddonModAssignGradeValues, WORKFLOW_STATES } from './grade-form';
+import {
+    AddonModAssignGradeForm,
+    AddonModAssignGradeForms,
+    AddonModAssignGradeValues,
+    getGradeChanges,
+    mergeGrade,
+    WORKFLOW_STATES,
+} from './grade-form';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
+
+/** What a grader has begun, and when the student was graded before that. */
+type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number };
 
 /** Where a grader gives a student a grade, and comments. */
 @Component({
@@ -105,6 +115,8 @@ export class AddonModAssignGradingComponent {
 
     /** Keeps a grade that waits from being sent while it is changed. */
     private editing?: CoreSyncEditing;
+    /** When the student was graded before the grader began. A newer grade is not to be overwritten unseen. */
+    private gradedDate?: number;
     /** Whether the site refused what the form holds, so that it is nowhere else. */
     private wasRefused = false;
 
@@ -174,6 +186,7 @@ export class AddonModAssignGradingComponent {
             this.wasRefused = false;
             await this.discardDrafts();
             this.endEditing();
+            this.gradedDate = undefined;
             this.form.update((form) => form && { ...form, values: this.values()! });
             this.graded.emit();
             this.events.trigger(
@@ -189,7 +202,7 @@ export class AddonModAssignGradingComponent {
     protected change(values: Partial<AddonModAssignGradeValues>): void {
         this.startEditing();
         this.values.update((current) => current && { ...current, ...values });
-        void this.drafts.put(this.getDraftKey(), this.values(), this.siteId);
+        this.keepDraft();
     }
 
     protected changeOutcome(id: string, value: number): void {
@@ -215,12 +228,16 @@ export class AddonModAssignGradingComponent {
         try {
             const [form, draft] = await Promise.all([
                 this.forms.create(assign, userId, status, this.siteId),
-                this.drafts.get<AddonModAssignGradeValues>(this.getDraftKey(), this.siteId),
+                this.drafts.get<GradeDraft>(this.getDraftKey(), this.siteId),
             ]);
+            // A comment may have been begun.
+            const isBegun = this.gradedDate !== undefined && (await this.hasDataToSave());
             if (this.status() === status && !this.editing) {
+                const { gradedDate, ...changes } = draft ?? {};
+                this.gradedDate = gradedDate ?? (isBegun ? this.gradedDate : form?.gradedDate);
                 this.form.set(form);
                 this.isUngraded.set(!form);
-                this.values.set(form && { ...form.values, ...draft });
+                this.values.set(form && mergeGrade(form.values, changes));
                 if (form?.canSave && this.hasChangedValues()) {
                     this.isDraft.set(true);
                     this.startEditing();
@@ -238,8 +255,10 @@ export class AddonModAssignGradingComponent {
         if (grade === false || (!form.scale && (Number(grade) < 0 || Number(grade) > form.max))) {
             throw this.translate.instant('core.grades.badgrade');
         }
+        const changes = getGradeChanges(form.values, values);
+        const isGradeUntouched = changes.points === undefined && changes.scaleId === undefined;
         const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>
-            itemNumber === undefined ? [] : [[itemNumber, values.outcomes[id]]],
+            itemNumber === undefined || changes.outcomes[id] === undefined ? [] : [[itemNumber, changes.outcomes[id]]],
         );
         const pluginData = feedback.plugins?.length
             ? await this.helper.prepareFeedbackPluginData(assign.id, userId, feedback, this.siteId)
@@ -249,19 +268,57 @@ export class AddonModAssignGradingComponent {
                 assign.id,
                 userId,
                 assign.course,
-                grade,
+                // An empty field would erase a grade that nobody here can see.
+                !form.isGradeKnown && isGradeUntouched ? null : grade,
                 this.submission()?.attemptnumber ?? -1,
                 values.addAttempt,
                 assign.markingworkflow ? values.workflowState : '',
                 !!assign.teamsubmission && values.applyToAll,
-                Object.fromEntries(outcomes) as Record<string, number>,
+                { ...form.waitingOutcomes, ...(Object.fromEntries(outcomes) as Record<string, number>) },
                 pluginData,
                 this.siteId,
+                this.gradedDate,
             );
         } catch (error) {
             this.wasRefused = true;
+            if (this.utils.isWebServiceError(error)) {
+                await this.utils.ignoreErrors(this.showCurrent(assign, userId));
+            }
             throw error;
         }
+    }
+
+    /** Shows below the grader's changes what the site has now. Who has seen that may replace it. */
+    private async showCurrent(assign: AddonModAssignAssign, userId: number): Promise<void> {
+        await this.forms.invalidate(assign, userId, this.siteId);
+        const status = await this.assignments.getSubmissionStatus(assign.id, {
+            userId,
+            isBlind: isBlindMarking(assign),
+            cmId: assign.cmid,
+            siteId: this.siteId,
+            readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
+        });
+        const form = await this.forms.create(assign, userId, status, this.siteId);
+        const [shown, written] = [this.form(), this.values()];
+        if (form && shown && written) {
+            this.values.set(mergeGrade(form.values, getGradeChanges(shown.values, written)));
+            this.form.set(form);
+            this.gradedDate = form.gradedDate;
+            this.keepDraft();
+        }
+    }
+
+    private keepDraft(): void {
+        if (!this.hasChangedValues()) {
+            void this.utils.ignoreErrors(this.drafts.discard(this.getDraftKey(), this.siteId));
+
+            return;
+        }
+        const draft: GradeDraft = {
+            ...getGradeChanges(this.form()!.values, this.values()!),
+            gradedDate: this.gradedDate,
+        };
+        void this.drafts.put(this.getDraftKey(), draft, this.siteId);
     }
 
     private hasChangedValues(): boolean {

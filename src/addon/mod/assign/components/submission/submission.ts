@@ -45,6 +45,7 @@ import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
@@ -111,6 +112,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly gradeForms = inject(AddonModAssignGradeForms);
+    private readonly gradeDrafts = inject(AddonModAssignGradeDrafts);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly loads = new CoreLoads();
@@ -263,7 +265,17 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** Gives whether the grade was given, or there was nothing to give. */
     async submitGrade(): Promise<boolean> {
-        return (await this.grading()?.submitGrade()) ?? true;
+        const [grading, submitId] = [this.grading(), this.submitId()];
+        if (grading || !submitId) {
+            return (await grading?.submitGrade()) ?? true;
+        }
+        // Nobody has looked at the grade since it was begun, so it is shown before it is given.
+        const isBegun = !!this.assign() && (await this.gradeDrafts.has(this.assign()!.id, submitId, this.siteId));
+        if (isBegun) {
+            this.tabs()?.selectTab(1);
+        }
+
+        return !isBegun;
     }
 
     /** Asks the grader before changes are given up. */
