@@ -19,7 +19,14 @@ export function markFormulas(html: string): string {
     return marked === html ? html : `<span class="filter_mathjaxloader_equation">${marked}</span>`;
 }
 
-export const applyFilters = (html: string, lang: string): string => markFormulas(chooseLanguage(html, lang));
+/** Puts pictures in the place of the signs that people type for faces. */
+export const showFaces = (html: string): string =>
+    html.replace(
+        /(?<![\w;]):-?\)/g,
+        '<img class="icon emoticon" alt="smile" title="smile" src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">',
+    );
+
+export const applyFilters = (html: string, lang: string): string => showFaces(markFormulas(chooseLanguage(html, lang)));
 
 export const escapeHtml = (text: string): string =>
     text.replace(/[&<>"']/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' })[sign]!);

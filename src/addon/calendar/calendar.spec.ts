@@ -167,7 +167,8 @@ describe('Calendar', () => {
         site.control.fail('truncated', deleting, 1);
         expect(await sync.deleteEvent(second, false, siteId)).toBe(false);
         expect(await sync.undoDelete(second.id, siteId)).toBe(false);
-        expect(await waiting()).toEqual([second.id]);
+        // The site has been asked, so nothing is left to send.
+        expect(await waiting()).toEqual([]);
 
         site.control.fail('cut', '*', 1);
         expect(await sync.deleteEvent(third, false, siteId)).toBe(false);

@@ -135,15 +135,22 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return this.addOngoingSync(id, run(), account);
     }
 
-    /** Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. */
-    startEditing(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): CoreSyncEditing {
+    /**
+     * Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. What was
+     * sent without an answer is settled by then, if the site can be asked.
+     */
+    startEditing(id: string | number, siteId = this.sitesProvider.getCurrentSiteId(), settles = true): CoreSyncEditing {
         const operation = `editing-${++this.editingCount}`;
         this.syncProvider.blockOperation(this.itemComponent, id, operation, siteId);
 
         const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId))];
 
+        const settle = () => (settles ? Promise.all(this.outboxes.map((outbox) => outbox.settleItem(id, siteId))) : undefined);
+
         return {
-            ready: Promise.all(underWay).then(() => undefined),
+            ready: Promise.all(underWay)
+                .then(settle)
+                .then(() => undefined),
             end: () => {
                 this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId);
                 void this.sendLeft(id, siteId);

@@ -1,5 +1,6 @@
 import type { SQLiteDBStatement } from '@classes/sqlitedb';
 
+import { askSite } from './arrival';
 import type { CoreSyncBaseProvider } from './base-sync';
 import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from './outbox';
 import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
@@ -17,6 +18,8 @@ const UPLOADS_LIFETIME = 24 * 60 * 60 * 1000;
 /** How one try to send a parcel ended. */
 export interface OutboxDelivery<Row, Answer> {
     taken: Row[];
+    /** Whether an earlier version turned out to be on the site, in place of which a newer one waits. */
+    hasSettled: boolean;
     /** With what the user is to be told, if anything. */
     refused: { row: Row; error: unknown; warning?: string }[];
     /** Why rows wait for another try. */
@@ -24,6 +27,23 @@ export interface OutboxDelivery<Row, Answer> {
     /** Whether a row was changed while it was being sent, and waits again. */
     remains: boolean;
     answer?: Answer;
+}
+
+/** What became of a row of which the site was asked. */
+export type OutboxFate =
+    /** It is on the site, and has left its table. */
+    | 'arrived'
+    /** The site has an earlier version. This one waits. */
+    | 'changed'
+    /** The site has nothing of it. */
+    | 'absent'
+    /** The site could not be asked. */
+    | 'unknown';
+
+/** A row that is not in the table, and was sent without an answer. */
+export interface OutboxUnsure<Row> {
+    row: Row;
+    newest: number | null;
 }
 
 /** Gives nothing for a row of which nobody is to be told. */
@@ -41,7 +61,7 @@ export class OutboxCourier<Row extends object, Answer> {
 
     /** @param describe What to tell the user later about a row that the site refuses. */
     async deliver(parcel: Row[], describe: DescribeRow<Row>): Promise<OutboxDelivery<Row, Answer>> {
-        const delivery: OutboxDelivery<Row, Answer> = { taken: [], refused: [], failures: [], remains: false };
+        const delivery: OutboxDelivery<Row, Answer> = { taken: [], hasSettled: false, refused: [], failures: [], remains: false };
         const notes = new Map<Row, OutboxNote<Row> | undefined>();
 
         for (const listed of parcel) {
@@ -65,17 +85,50 @@ export class OutboxCourier<Row extends object, Answer> {
         return delivery;
     }
 
-    /** Sends a row that is not in the table. Fails with whatever keeps it from the site. */
-    async deliverUnstored(row: Row): Promise<Answer> {
+    /**
+     * Sends a row that is not in the table. Fails with whatever keeps it from the site.
+     *
+     * @param unsure What was sent in its place before without an answer. Whoever tries again must not say it twice.
+     * @param note Takes what is to be given as `unsure` next time.
+     */
+    async deliverUnstored(
+        row: Row,
+        unsure: OutboxUnsure<Row> | undefined,
+        note: (unsure?: OutboxUnsure<Row>) => void,
+    ): Promise<Answer> {
+        const newest = unsure ? unsure.newest : await this.findNewest(row);
+        let earlier: unknown;
+        if (unsure) {
+            const same = await this.findArrived({ content: row, newest });
+            if (same) {
+                note();
+
+                return same.answer as Answer;
+            }
+            earlier = this.options.amend && (await this.findArrived({ content: unsure.row, newest }))?.answer;
+        }
         const refusals: unknown[] = [];
-        const answer = await this.options.send(
-            row,
-            this.createSending([row], {
-                wasTaken: false,
-                uploadOnce: (_name, upload) => upload(),
-                refuse: (_row, error) => refusals.push(error),
-            }),
-        );
+        const sending = this.createSending([row], {
+            wasTaken: earlier !== undefined,
+            uploadOnce: (_name, upload) => upload(),
+            refuse: (_row, error) => refusals.push(error),
+        });
+        let answer: Answer;
+        try {
+            answer = await this.take(row, earlier, sending);
+        } catch (error) {
+            if (this.owner.isRefusal(error)) {
+                note();
+                throw error;
+            }
+            note({ row, newest });
+            const arrived = await this.findArrived({ content: row, newest }).catch(() => undefined);
+            if (!arrived) {
+                throw error;
+            }
+            answer = arrived.answer as Answer;
+        }
+        note();
         if (refusals.length) {
             throw refusals[0];
         }
@@ -112,11 +165,41 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
-    /** Whether the site has a row although its answer got lost. */
-    async hasArrived(row: Row): Promise<boolean> {
+    /**
+     * Finds out what became of a row before it is changed or given up.
+     *
+     * @param isWanted Whether somebody still waits to hear it. If not, the row stays as it is.
+     */
+    async settle(row: Row, isWanted = (): boolean => true): Promise<OutboxFate> {
         const note = await this.rows.getNote(row);
+        if (note?.state !== 'sent') {
+            return note?.state === 'changed' && note.wasTaken ? 'changed' : 'absent';
+        }
+        try {
+            const arrived = await this.findArrived(note);
+            if (!isWanted()) {
+                return 'unknown';
+            }
+            if (!arrived) {
+                return note.wasTaken ? 'changed' : 'absent';
+            }
 
-        return note?.state === 'sent' && !!(await this.findArrived(note));
+            return (await this.removeTaken(note.content, arrived.answer)) ? 'arrived' : 'changed';
+        } catch (error) {
+            this.logger.debug(`Cannot ask for a row of ${this.options.table.name}`, describeError(error));
+
+            return 'unknown';
+        }
+    }
+
+    /** Gives up a row that waits. Gives whether it was there. */
+    async withdraw(row: Row): Promise<boolean> {
+        const isGone = await this.rows.remove(row, {});
+        if (isGone) {
+            await this.cleanUp(row);
+        }
+
+        return isGone;
     }
 
     /**
@@ -130,25 +213,30 @@ export class OutboxCourier<Row extends object, Answer> {
             return false;
         }
 
-        Object.assign(note, { state: 'changed', wasTaken: true });
-        delivery.taken.push(note.content);
-        delivery.answer = arrived.answer;
+        const isGone = await this.removeTaken(note.content, arrived.answer);
+        if (isGone) {
+            delivery.taken.push(note.content);
+            delivery.answer = arrived.answer;
+        } else {
+            Object.assign(note, { state: 'changed', wasTaken: true, answer: arrived.answer ?? note.answer });
+            delivery.hasSettled = true;
+        }
 
-        return this.removeTaken(note.content, arrived.answer);
+        return isGone;
     }
 
     /** Asks the site for a row that was sent to it. Fails when it cannot be asked. */
-    private async findArrived({ content, newest }: OutboxNote<Row>): Promise<{ answer?: Answer } | undefined> {
+    private async findArrived({
+        content,
+        newest,
+    }: Pick<OutboxNote<Row>, 'content' | 'newest'>): Promise<{ answer?: Answer } | undefined> {
         const { findOnSite, hasArrived } = this.options;
         const { siteId } = this;
         try {
-            if (findOnSite) {
-                const found = await findOnSite(content, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+            const found = await findOnSite?.(content, askSite(siteId));
+            const [first] = (found ?? []).filter(({ id, isSame }) => isSame && id > (newest ?? 0)).sort((a, b) => a.id - b.id);
 
-                return found.filter(({ id, isSame }) => isSame && id > (newest ?? 0)).toSorted((a, b) => a.id - b.id)[0];
-            }
-
-            return (await hasArrived?.(content, siteId)) ? {} : undefined;
+            return first ?? ((await hasArrived?.(content, siteId)) ? {} : undefined);
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
                 throw error;
@@ -157,6 +245,15 @@ export class OutboxCourier<Row extends object, Answer> {
             // Its place may be gone. Whether the row is still wanted shows when it is sent.
             return undefined;
         }
+    }
+
+    /** Has the site take a row: as a change of what it has of it, if that is what the feature makes of it. */
+    private take(row: Row, earlier: unknown, sending: CoreOutboxSending<Row>): Promise<Answer> {
+        const { amend } = this.options;
+
+        return amend && earlier !== undefined && earlier !== null
+            ? amend(row, earlier as Answer, sending)
+            : this.options.send(row, sending);
     }
 
     /** Looks at what stands in the row's place before it is sent. */
@@ -205,11 +302,18 @@ export class OutboxCourier<Row extends object, Answer> {
             return;
         }
 
+        const getEarlier = (row: Row) => {
+            const note = notes.get(row);
+
+            // What is gone has nothing to do with a new row of the same key.
+            return note?.state === 'gone' ? undefined : note?.answer;
+        };
         const noteSending = (row: Row) =>
             this.rows.noteSending(row, {
                 wasTaken: wasTaken(row),
                 uploads: row === first ? uploads : {},
                 newest: newest.get(row) ?? null,
+                answer: getEarlier(row),
             });
         for (const row of waiting) {
             await noteSending(row);
@@ -229,7 +333,7 @@ export class OutboxCourier<Row extends object, Answer> {
         });
 
         try {
-            delivery.answer = await this.options.send(first, sending);
+            delivery.answer = await this.take(first, getEarlier(first), sending);
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
                 this.logger.error(`Cannot send a row of ${this.options.table.name}`, describeError(error));
@@ -316,7 +420,9 @@ export class OutboxCourier<Row extends object, Answer> {
     private removeTaken(row: Row, answer?: Answer): Promise<boolean> {
         return this.finish(
             row,
-            this.enterTaken(row, answer, (statements) => this.rows.remove(row, undefined, statements)),
+            this.enterTaken(row, answer, (statements) =>
+                this.rows.remove(row, undefined, statements, this.options.amend && answer),
+            ),
         );
     }
 

@@ -23,6 +23,8 @@ export interface OutboxNote<Row> {
     uploads: OutboxUploads;
     /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
     newest: number | null;
+    /** What the site answered to an earlier version that it has, if a later one has to change that. */
+    answer?: unknown;
 }
 
 /**
@@ -71,6 +73,24 @@ export class OutboxRows<Row extends object> {
         return current && this.table.toRow(current);
     }
 
+    /** The same; nothing either when the site has taken it, and only a full device still holds it. */
+    async getWaiting(row: Row): Promise<Row | undefined> {
+        const current = await this.getCurrent(row);
+
+        return current && (await this.finishTaken(current)) ? undefined : current;
+    }
+
+    /** Whether the table still holds just this content. */
+    async holds(row: Row): Promise<boolean> {
+        const [record] = await this.db.getRecords(this.table.name, this.table.toRecord(row));
+
+        return !!record && !isTaken(this.db, this.table, this.table.toRow(record));
+    }
+
+    isSameRow(one: Row, other: Row): boolean {
+        return this.getId(one) === this.getId(other);
+    }
+
     /** @param draftRemoval Removes the draft of what the row holds. */
     async put(row: Row, draftRemoval: readonly SQLiteDBStatement[] = []): Promise<void> {
         await this.db.executeBatch([this.db.getSqlInsertQuery(this.table.name, this.table.toRecord(row)), ...draftRemoval]);
@@ -92,7 +112,10 @@ export class OutboxRows<Row extends object> {
     }
 
     /** Notes that a row is about to be sent. On a full device the note is kept elsewhere: sending needs no room. */
-    async noteSending(row: Row, { wasTaken, uploads, newest }: Omit<OutboxNote<Row>, 'state' | 'content'>): Promise<void> {
+    async noteSending(
+        row: Row,
+        { wasTaken, uploads, newest, answer }: Omit<OutboxNote<Row>, 'state' | 'content'>,
+    ): Promise<void> {
         const id = this.getId(row);
         try {
             await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
@@ -102,13 +125,14 @@ export class OutboxRows<Row extends object> {
                 content: JSON.stringify(row),
                 uploads: JSON.stringify(uploads),
                 newest,
+                answer: toText(answer),
             });
             this.unwritten.delete(id);
         } catch (error) {
             if (!isDeviceFull(error)) {
                 throw error;
             }
-            this.unwritten.set(id, { note: { state: 'sent', content: row, wasTaken, uploads, newest }, isTaken: false });
+            this.unwritten.set(id, { note: { state: 'sent', content: row, wasTaken, uploads, newest, answer }, isTaken: false });
         }
     }
 
@@ -117,12 +141,14 @@ export class OutboxRows<Row extends object> {
      *
      * @param refusal Set if the site refused the row: what the user is to be told, if anything.
      * @param changes What the row changed in stored answers.
+     * @param answer What the site answered to it, if that is needed to change it there.
      * @return Whether the row is gone.
      */
     async remove(
         row: Row,
         refusal?: { notice?: Omit<CoreRefusedWork, 'id'> },
         changes: readonly SQLiteDBStatement[] = [],
+        answer?: unknown,
     ): Promise<boolean> {
         const { name } = this.table;
         const [isUnchanged, rowParams] = this.db.whereClause(this.table.toRecord(row));
@@ -142,9 +168,9 @@ export class OutboxRows<Row extends object> {
         statements.push(
             [`DELETE FROM ${name} WHERE ${isUnchanged}`, rowParams],
             [
-                `UPDATE ${OUTBOX_NOTES_TABLE} SET state = CASE WHEN ${exists} THEN 'changed' ELSE 'gone' END, taken = max(taken, ?) ` +
-                    'WHERE id = ?',
-                [...keyParams, refusal ? 0 : 1, this.getId(row)],
+                `UPDATE ${OUTBOX_NOTES_TABLE} SET state = CASE WHEN ${exists} THEN 'changed' ELSE 'gone' END, ` +
+                    'taken = max(taken, ?), answer = coalesce(?, answer) WHERE id = ?',
+                [...keyParams, refusal ? 0 : 1, toText(answer), id],
             ],
             [`SELECT ${exists} AS remains`, keyParams],
         );
@@ -158,14 +184,17 @@ export class OutboxRows<Row extends object> {
             }
             if (changes.length) {
                 // What the row changes elsewhere takes room, and is read again some time.
-                return this.remove(row, refusal);
+                return this.remove(row, refusal, [], answer);
             }
             const note = !refusal && (await this.getNote(row));
             if (!note) {
                 throw error;
             }
             // The site has it, so it must not be sent again.
-            this.unwritten.set(id, { note: { ...note, state: 'changed', wasTaken: true }, isTaken: true });
+            this.unwritten.set(id, {
+                note: { ...note, state: 'changed', wasTaken: true, answer: answer ?? note.answer },
+                isTaken: true,
+            });
 
             return true;
         }
@@ -173,7 +202,8 @@ export class OutboxRows<Row extends object> {
         const unwritten = this.unwritten.get(id);
         if (unwritten && remains) {
             const { note } = unwritten;
-            this.unwritten.set(id, { ...unwritten, note: { ...note, state: 'changed', wasTaken: note.wasTaken || !refusal } });
+            const changed = { state: 'changed', wasTaken: note.wasTaken || !refusal, answer: answer ?? note.answer } as const;
+            this.unwritten.set(id, { ...unwritten, note: { ...note, ...changed } });
         } else {
             this.unwritten.delete(id);
         }
@@ -209,7 +239,16 @@ export class OutboxRows<Row extends object> {
         return Object.fromEntries(this.table.key.map((column) => [column, row[column] as string | number | null]));
     }
 
-    private parseNote({ state, taken, content, uploads, newest }: CoreOutboxNoteRecord): OutboxNote<Row> {
-        return { state, wasTaken: taken === 1, content: JSON.parse(content), uploads: JSON.parse(uploads), newest };
+    private parseNote({ state, taken, content, uploads, newest, answer }: CoreOutboxNoteRecord): OutboxNote<Row> {
+        return {
+            state,
+            wasTaken: taken === 1,
+            content: JSON.parse(content),
+            uploads: JSON.parse(uploads),
+            newest,
+            answer: answer ? JSON.parse(answer) : undefined,
+        };
     }
 }
+
+const toText = (answer: unknown): string | null => (answer === undefined ? null : JSON.stringify(answer));

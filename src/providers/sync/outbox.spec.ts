@@ -618,6 +618,100 @@ describe('CoreOutbox', () => {
         expect([world.posts['a'].length, await getWaiting()]).toEqual([4, []]);
     });
 
+    describe('a post whose answer got lost', () => {
+        let breaksOff: 'before' | 'after' | undefined;
+        let canAsk: boolean;
+        const posts = () => world.posts['a'] ?? [];
+        const row = (text: string) => ({ topic: 1, name: 'row', text, time: null });
+        const changes: typeof behaviour = {
+            findOnSite: async ({ text }) => {
+                if (!canAsk) {
+                    throw { message: 'No connection' };
+                }
+
+                return posts().map((found, index) => ({ id: index + 1, isSame: found === text, answer: index + 1 }));
+            },
+            amend: async ({ text }, earlier) => {
+                if (breaksOff) {
+                    throw { message: 'Lost' };
+                }
+                posts()[Number(earlier) - 1] = text;
+
+                return earlier;
+            },
+            send: async (written, sending) => {
+                const answer = breaksOff === 'before' ? undefined : await post(written, sending);
+                if (breaksOff) {
+                    throw { message: 'Lost' };
+                }
+
+                return answer;
+            },
+        };
+
+        beforeEach(() => {
+            start(changes);
+            [breaksOff, canAsk] = ['after', true];
+        });
+
+        it('is on the site once, as it was changed last, and "sent" only then', async () => {
+            expect(await sync.outbox.submit(row('A'))).toEqual({ sent: false });
+            expect(await sync.outbox.submit(row('B'))).toEqual({ sent: false });
+            expect([posts(), await getWaiting()]).toEqual([['A'], ['B']]);
+
+            // Also across a restart.
+            start(changes);
+            breaksOff = undefined;
+            await sync.outbox.sync(1);
+            expect([posts(), await getWaiting()]).toEqual([['B'], []]);
+        });
+
+        it.each([
+            ['has arrived', 'after', true, 'gone', false],
+            ['was lost', 'before', true, 'there', true],
+            ['cannot be asked about', 'after', false, 'there', 'core.serverconnection'],
+        ] as const)(
+            'and which %s can be changed and taken back accordingly',
+            async (_, moment, isReachable, edited, withdrawn) => {
+                breaksOff = moment;
+                await sync.outbox.submit(row('A'));
+                canAsk = isReachable;
+                const editing = sync.outbox.edit(row('A'), 'a');
+                expect((await editing.row) ? 'there' : 'gone').toBe(edited);
+                editing.end();
+                const outcome = sync.outbox.withdraw(row('A'), 'a').catch(({ message }: Error) => message);
+                expect(await outcome).toBe(withdrawn);
+                expect(await getWaiting()).toHaveLength(Number(!isReachable));
+                expect(await count(OUTBOX_NOTES_TABLE)).toBe(Number(!isReachable));
+            },
+        );
+
+        it('is not said twice by a second tap where nothing may be stored', async () => {
+            isOfflineDisabled = true;
+            // It has arrived, so nobody needs to tap again.
+            expect(await sync.outbox.submit(row('A'))).toEqual({ sent: true, answer: 1 });
+
+            // The line is dead by the time anybody could ask.
+            const { send } = changes;
+            start({ ...changes, send: (...args) => send!(...args).finally(() => (canAsk = false)) });
+            isOfflineDisabled = true;
+            await expect(sync.outbox.submit({ ...row('B'), name: 'first tap' })).rejects.toEqual({ message: 'Lost' });
+            canAsk = true;
+            expect(await sync.outbox.submit({ ...row('B'), name: 'second tap' })).toEqual({ sent: true, answer: 2 });
+            expect(posts()).toEqual(['A', 'B']);
+        });
+    });
+
+    it('sends new work for an item whose earlier work a full device still holds', async () => {
+        await write(1, 'one', 'old');
+        world.isFull = true;
+        await sync.outbox.syncAll('a');
+        expect(await sync.outbox.submit({ topic: 1, name: 'one', text: 'new', time: null })).toMatchObject({ sent: true });
+        world.isFull = false;
+        await sync.outbox.syncAll('a');
+        expect([world.posts['a'], await getWaiting()]).toEqual([['old', 'new'], []]);
+    });
+
     it('goes on when the site refuses to say whether something arrived', async () => {
         for (const question of ['hasArrived', 'findOnSite'] as const) {
             let isLost = true;

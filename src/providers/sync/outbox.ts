@@ -6,8 +6,9 @@ import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceLastingStorage } from '@device/lasting-storage';
 
+import type { CoreOutboxQuestion } from './arrival';
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
-import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
+import { DescribeRow, OutboxCourier, OutboxDelivery, OutboxUnsure } from './outbox-courier';
 import type { CoreOfflineTable } from './offline-table';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
@@ -18,6 +19,7 @@ import { CoreSyncProvider } from '../sync';
 import { CoreDomUtils } from '../utils/dom';
 import { describeError } from '../utils/secrets';
 import { CoreUtilsProvider } from '../utils/utils';
+import { CoreWSError } from '../ws';
 import { CoreWaitingWork } from './waiting-work';
 
 /** How long people wait while something is sent, in milliseconds, before it counts as sent later. */
@@ -93,6 +95,14 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;
 
     /**
+     * The same for a row of which the site has an earlier version: makes this of it. It may be asked again with the same row. For rows
+     * that make something new and can be changed while they wait; where the site offers no way, it fails with `CoreWSError.refused`.
+     *
+     * @param earlier What the site answered to the earlier version, as JSON keeps it.
+     */
+    amend?(row: Row, earlier: Answer, sending: CoreOutboxSending<Row>): Promise<Answer>;
+
+    /**
      * What to tell the user of a row that the site refuses. Absent for work that nobody would miss, such as a note of a view; gives
      * nothing for a row of that kind among others.
      */
@@ -113,12 +123,9 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /**
      * The same for rows that make something new, which would be there twice: gives what the site has in the row's place. That is
      * looked at before a row is first sent, too, since people say the same again, and clocks are wrong: only what is newer can be
-     * the row.
+     * the row. Where some rows of the table bring about a state, it gives nothing for these, and `hasArrived` is asked.
      */
-    findOnSite?(
-        row: Row,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
-    ): Promise<CoreOutboxEntry<Answer>[]>;
+    findOnSite?(row: Row, options: CoreOutboxQuestion): Promise<CoreOutboxEntry<Answer>[]>;
 
     /** Rows with the same text go in one call. If the site refuses it as a whole, each is sent alone. */
     getParcelId?(row: Row): string;
@@ -153,6 +160,7 @@ export interface CoreOutboxDraft {
 interface Submission<Row, Answer> {
     /** Its account and parcel. */
     id: string;
+    row: Row;
     /** Whether the user still waits. */
     isWaiting: () => boolean;
     draft?: CoreOutboxDraft;
@@ -205,6 +213,9 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     private readonly submissions = new Set<Submission<Row, Answer>>();
 
+    /** What was sent without being stored, and without an answer, by item. Whoever tries again must not say it twice. */
+    private readonly unsure = new Map<string, OutboxUnsure<Row>>();
+
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
 
@@ -234,13 +245,74 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     /**
      * Takes a waiting row for editing: nothing of its item is sent meanwhile. `row` gives it as it is once nothing is on its way any
-     * more, and nothing if the site has it by then.
+     * more, and nothing if the site has it by then. That is asked when its answer got lost.
      */
     edit(row: Row, siteId: string): CoreOutboxEditing<Row> {
         const editing = this.owner.startEditing(this.options.getItemId(row), siteId);
-        const read = async () => (await this.openRows(siteId)).getCurrent(row);
+        const read = async () => (await this.openRows(siteId)).getWaiting(row);
 
         return { row: editing.ready.then(read), end: editing.end };
+    }
+
+    /**
+     * Gives up a row that waits, with all that belongs to it. Gives whether the site has nothing of it. Fails, and leaves the row, when it
+     * was sent without an answer and the site cannot be asked: "deleted" must be true.
+     *
+     * @param isReplaced Whether the caller sends the opposite if this gives false, so that it does not matter what the site has.
+     */
+    async withdraw(row: Row, siteId = this.sites.getCurrentSiteId(), isReplaced = false): Promise<boolean> {
+        const editing = this.owner.startEditing(this.options.getItemId(row), siteId, false);
+        try {
+            await editing.ready;
+            const rows = await this.openRows(siteId);
+            const waiting = await rows.getWaiting(row);
+            if (!waiting) {
+                return false;
+            }
+            const courier = this.getCourier(rows, siteId);
+            const fate = await this.inTime(siteId, 'unknown', (isWanted) => courier.settle(waiting, isWanted));
+            if (fate === 'unknown' && !isReplaced) {
+                throw new CoreError(this.translate.instant('core.serverconnection'));
+            }
+            if (fate === 'arrived') {
+                this.announce(row, { warnings: [], updated: true }, siteId);
+
+                return false;
+            }
+
+            return (await courier.withdraw(waiting)) && fate === 'absent';
+        } finally {
+            editing.end();
+        }
+    }
+
+    /** The same for people who are told that something is deleted: fails when the site has it. */
+    async discard(row: Row | undefined, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        if (!row || !(await this.withdraw(row, siteId))) {
+            throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+        }
+    }
+
+    /**
+     * Asks the site what became of the rows of an item that were sent without an answer, before somebody changes them. Never fails: what
+     * cannot be asked now is settled when it is sent again.
+     */
+    async settleItem(itemId: string | number, siteId: string): Promise<void> {
+        if (!this.app.isOnline()) {
+            return;
+        }
+        try {
+            const rows = await this.getItemRows(itemId, siteId);
+            const courier = this.getCourier(await this.openRows(siteId), siteId);
+            const fates = await this.inTime(siteId, [], (isWanted) =>
+                Promise.all(rows.map((row) => courier.settle(row, isWanted))),
+            );
+            if (fates.includes('arrived')) {
+                this.announce(rows[0], { warnings: [], updated: true }, siteId);
+            }
+        } catch (error) {
+            this.logger.error(`Cannot settle rows of ${this.options.table.name}`, describeError(error));
+        }
     }
 
     /** The items of an activity of which something waits. */
@@ -267,7 +339,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
         if (!(await this.storeInTime(row, rows, siteId, draft))) {
-            return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
+            return { sent: true, answer: await this.sendUnstored(row, rows, siteId) };
         }
         if (!this.app.isOnline()) {
             this.storage.ask();
@@ -275,7 +347,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting, draft };
+        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), row, isWaiting, draft };
         this.submissions.add(submission);
         const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
@@ -391,17 +463,30 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         await Promise.all(underWay.map(({ promise }) => promise));
     }
 
-    /**
-     * Whether the site has heard of what waited of an item, so that it is too late to take it back. A row whose answer got lost is asked
-     * about; when that cannot be, it can be taken back.
-     */
-    async hasTaken(itemId: string | number, siteId: string): Promise<boolean> {
-        await this.waitForItem(itemId, siteId);
-        const waiting = await this.getItemRows(itemId, siteId);
-        const courier = this.getCourier(await this.openRows(siteId), siteId);
-        const arrived = await Promise.all(waiting.map((row) => courier.hasArrived(row).catch(() => false)));
+    /** Waits for what the site says, unless it keeps silent. Nothing may come of the work that goes on then. */
+    private async inTime<T>(siteId: string, otherwise: T, ask: (isWanted: () => boolean) => Promise<T>): Promise<T> {
+        let isWanted = true;
+        const asking = ask(() => isWanted);
+        const site = await this.sites.getSite(siteId);
+        if (!(await site.outlasts(asking))) {
+            return asking;
+        }
+        isWanted = false;
+        asking.catch(() => undefined);
 
-        return !waiting.length || arrived.some(Boolean);
+        return otherwise;
+    }
+
+    private sendUnstored(row: Row, rows: OutboxRows<Row>, siteId: string): Promise<Answer> {
+        const item = this.getItemKey(this.options.getItemId(row), siteId);
+
+        return this.getCourier(rows, siteId).deliverUnstored(row, this.unsure.get(item), (unsure) => {
+            if (unsure) {
+                this.unsure.set(item, unsure);
+            } else {
+                this.unsure.delete(item);
+            }
+        });
     }
 
     private inOrder(rows: Row[]): Row[] {
@@ -451,7 +536,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private async store(row: Row, rows: OutboxRows<Row>, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
         const site = await this.sites.getSite(siteId);
         // An older version in the table would be sent after this one, so that must make place.
-        const isReplacing = async (): Promise<boolean> => !!(await rows.getCurrent(row));
+        const isReplacing = async (): Promise<boolean> => !!(await rows.getWaiting(row));
         if (site.isOfflineDisabled() && !(await isReplacing())) {
             return false;
         }
@@ -489,10 +574,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         // It may be gone already, with another delivery.
         const own = await this.deliver([row], siteId);
         const { taken, refused, failures, answer } = submission.outcome ?? own;
-        if (refused.length) {
-            throw refused[0].error;
+        const rows = await this.openRows(siteId);
+        const refusal = refused.find((other) => rows.isSameRow(other.row, row));
+        if (refusal) {
+            throw refusal.error;
         }
-        if (taken.length) {
+        // An earlier version that was taken says nothing of this one.
+        if (taken.some((other) => rows.isSameRow(other, row)) && !(await rows.holds(row))) {
             return { sent: true, answer: answer as Answer };
         }
 
@@ -547,7 +635,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const underWay = this.deliveries.get(this.getDeliveryId(rows[0], siteId))?.promise;
         const delivery = await (underWay ?? this.deliver(rows, siteId));
 
-        result.updated ||= delivery.taken.length > 0 || delivery.refused.length > 0;
+        result.updated ||= delivery.hasSettled || delivery.taken.length > 0 || delivery.refused.length > 0;
         result.remains ||= delivery.remains;
         result.failures.push(...delivery.failures);
         for (const { warning } of delivery.refused) {
@@ -564,7 +652,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const getSubmissions = () => [...this.submissions].filter((submission) => submission.id === id);
         // Who waits gets a refusal right now, so there is nothing to keep for later.
         const describe: DescribeRow<Row> = async (row) => {
-            const waiting = getSubmissions().filter(({ isWaiting }) => isWaiting());
+            const ofRow = getSubmissions().filter((submission) => this.getKey(submission.row) === this.getKey(row));
+            const waiting = ofRow.filter(({ isWaiting }) => isWaiting());
             await Promise.all(waiting.map(({ draft }) => draft?.restore()));
 
             return waiting.length ? undefined : this.options.describe?.(row, siteId);
@@ -572,7 +661,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
         const promise = this.databases
             .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))
-            .catch((error): OutboxDelivery<Row, Answer> => ({ taken: [], refused: [], failures: [error], remains: true }))
+            .catch((error): OutboxDelivery<Row, Answer> => ({
+                taken: [],
+                hasSettled: false,
+                refused: [],
+                failures: [error],
+                remains: true,
+            }))
             .then((delivery) => {
                 if (delivery.taken.length || delivery.refused.length || delivery.failures.length) {
                     getSubmissions().forEach((submission) => (submission.outcome = delivery));
@@ -614,8 +709,10 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     private getDeliveryId(row: Row, siteId: string): string {
-        const parcel = this.options.getParcelId?.(row) ?? JSON.stringify(this.options.table.key.map((column) => row[column]));
+        return `${siteId}#${this.options.getParcelId?.(row) ?? this.getKey(row)}`;
+    }
 
-        return `${siteId}#${parcel}`;
+    private getKey(row: Row): string {
+        return JSON.stringify(this.options.table.key.map((column) => row[column]));
     }
 }

@@ -27,6 +27,8 @@ export interface CoreOutboxNoteRecord {
     uploads: string;
     /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
     newest: number | null;
+    /** JSON text of what the site answered to an earlier version, which a later one has to change. */
+    answer?: string | null;
 }
 
 export type CoreOutboxNoteState =
@@ -69,7 +71,7 @@ export const syncSchema: CoreSiteSchema = {
 
 export const outboxSchema: CoreSiteSchema = {
     name: 'CoreOutbox',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: OUTBOX_NOTES_TABLE,
@@ -80,6 +82,7 @@ export const outboxSchema: CoreSiteSchema = {
                 { name: 'content', type: 'TEXT', notNull: true },
                 { name: 'uploads', type: 'TEXT', notNull: true },
                 { name: 'newest', type: 'INTEGER' },
+                { name: 'answer', type: 'TEXT' },
             ],
         },
         {
@@ -97,8 +100,13 @@ export const outboxSchema: CoreSiteSchema = {
     ],
     migrate: async (db) => {
         const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${OUTBOX_NOTES_TABLE}')`);
-        if (!columns.some(({ name }) => name === 'newest')) {
-            await db.execute(`ALTER TABLE ${OUTBOX_NOTES_TABLE} ADD COLUMN newest INTEGER`);
+        for (const [column, type] of [
+            ['newest', 'INTEGER'],
+            ['answer', 'TEXT'],
+        ]) {
+            if (!columns.some(({ name }) => name === column)) {
+                await db.execute(`ALTER TABLE ${OUTBOX_NOTES_TABLE} ADD COLUMN ${column} ${type}`);
+            }
         }
     },
 };

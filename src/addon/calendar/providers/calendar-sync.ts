@@ -3,7 +3,7 @@ import dayjs from 'dayjs';
 
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import { askSite, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 
@@ -29,9 +29,6 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     private readonly storedEvents = inject(AddonCalendarStoredEvents);
 
-    /** The events that the site made of rows, by account and row: one that was changed meanwhile is sent as a change of its event. */
-    private readonly created = new Map<string, AddonCalendarEvent>();
-
     private readonly common = {
         getLabel: (): string => this.translate.instant('addon.calendar.calendarevent'),
         getItemId: ({ id }: { id: number }) => id,
@@ -47,8 +44,10 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly events = this.createOutbox<AddonCalendarOfflineEvent, AddonCalendarEvent>({
         ...this.common,
         table: this.offline.events,
-        send: (row, { fresh }) => this.sendEvent(row, fresh),
+        send: (row, { fresh }) => this.sendEvent(row, Math.max(row.id, 0), fresh),
+        amend: (row, { id }, { fresh }) => this.sendEvent(row, id, fresh),
         findOnSite: (row, options) => this.findEvents(row, options),
+        hasArrived: (row, siteId) => this.isChanged(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
         describe: ({ name, timestart, description }) => ({
             name: this.textUtils.escapeHTML(name),
@@ -108,22 +107,23 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     async undoDelete(id: number, siteId: string): Promise<boolean> {
         const editing = this.startEditing(id, siteId);
         try {
-            if (await this.deletions.hasTaken(id, siteId)) {
-                return !(await this.isGone(id, siteId));
-            }
-            await this.offline.unmarkDeleted(id, siteId);
+            const [row] = await this.offline.deletions.getAll({ id }, siteId);
 
-            return true;
+            return (!!row && (await this.deletions.withdraw(row, siteId))) || !(await this.isGone(id, siteId));
         } finally {
             editing.end();
             await this.announceChange(id, siteId);
         }
     }
 
-    /** Takes back what was made or changed offline. */
-    async discard(id: number, siteId: string): Promise<void> {
-        await this.offline.deleteEvent(id, siteId);
-        await this.announceChange(id, siteId);
+    /** Takes back what was made or changed offline. Gives whether the site has nothing of it. */
+    async discard(id: number, siteId: string): Promise<boolean> {
+        const [row] = await this.offline.events.getAll({ id }, siteId);
+        try {
+            return !!row && (await this.events.withdraw(row, siteId));
+        } finally {
+            await this.announceChange(id, siteId);
+        }
     }
 
     /** Sends all that waits in an account. Screens hear of what changed, also when some of it has to go on waiting. */
@@ -169,9 +169,9 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
     private async sendEvent(
         row: AddonCalendarOfflineEvent,
+        id: number,
         fresh: AddonCalendarReadOptions & { siteId: string },
     ): Promise<AddonCalendarEvent> {
-        const id = this.getSiteEventId(row, fresh.siteId);
         const data = this.offline.toFormData(row);
         if (row.filtered) {
             const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
@@ -181,16 +181,11 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         return this.calendar.submitEventOnline(id, data, fresh.siteId);
     }
 
-    private getSiteEventId({ id }: AddonCalendarOfflineEvent, siteId: string): number {
-        return id > 0 ? id : (this.created.get(`${siteId}#${id}`)?.id ?? 0);
-    }
-
     private async findEvents(
         row: AddonCalendarOfflineEvent,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+        options: CoreOutboxQuestion,
     ): Promise<CoreOutboxEntry<AddonCalendarEvent>[]> {
         if (row.id > 0) {
-            // A change may be sent twice.
             return [];
         }
         // The site may count its days by another time zone.
@@ -206,6 +201,22 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             isSame: event.timestart === row.timestart && isSameWriting(row.name, event.name),
             answer: event,
         }));
+    }
+
+    /** Whether an event that the site had before is there as it was to be. */
+    private async isChanged(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean> {
+        if (row.id < 0) {
+            return false;
+        }
+        const event = await this.calendar.getEvent(row.id, askSite(siteId));
+        const { name, description, location } = this.offline.getTexts(row, this.helper.getTexts(event));
+
+        return (
+            event.timestart === row.timestart &&
+            isSameWriting(name, event.name) &&
+            isSameWriting(description, event.description ?? '') &&
+            isSameWriting(location, event.location ?? '')
+        );
     }
 
     private async isGone(id: number, siteId: string): Promise<boolean> {
@@ -224,13 +235,9 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
     private async enterEvent(row: AddonCalendarOfflineEvent, stored: CoreOutboxStoredAnswers<AddonCalendarEvent>): Promise<void> {
         const { siteId } = stored;
-        const key = `${siteId}#${row.id}`;
-        const after = stored.answer ?? this.created.get(key);
+        const after = stored.answer;
         if (!after) {
             return;
-        }
-        if (row.id < 0) {
-            this.created.set(key, after);
         }
         const before = await this.localEvents.find(after.id, siteId);
         await this.storedEvents.enter({ id: after.id, before, after }, stored);

@@ -128,9 +128,14 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
             return deleteForAll ? this.deleteMessageForAllOnline(id) : this.deleteMessageOnline(id, message.read);
         }
 
-        return conversationid
-            ? this.offline.deleteConversationMessage(conversationid, text, timecreated)
-            : this.offline.deleteMessage(touserid!, smallmessage!, timecreated);
+        const { toConversations, toUsers } = AddonMessagesSync.instance;
+        if (conversationid) {
+            const [row] = await this.offline.conversationMessages.getAll({ conversationid, text, timecreated });
+            await toConversations.discard(row);
+        } else {
+            const [row] = await this.offline.messages.getAll({ touserid, smallmessage, timecreated });
+            await toUsers.discard(row);
+        }
     }
 
     /** @param read Whether it was read, on sites that keep read messages apart. */

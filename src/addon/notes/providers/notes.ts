@@ -69,7 +69,9 @@ export class AddonNotesProvider {
     /** Deletes a note, now or later. Gives whether the site has deleted it; one that was never sent is just gone. */
     async deleteNote(note: AddonNotesNote, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<boolean> {
         if (note.offline) {
-            await this.offline.deleteOfflineNote(note.userid, note.content, note.created!, siteId);
+            const { userid, content, created } = note;
+            const [row] = await this.offline.notes.getAll({ userid, content, created }, siteId);
+            await AddonNotesSync.instance.notes.discard(row, siteId);
 
             return false;
         }

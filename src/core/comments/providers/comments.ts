@@ -140,7 +140,8 @@ export class CoreCommentsProvider {
     async deleteComment(comment: CoreCommentsItem & { id?: number }, siteId = this.sites.getCurrentSiteId()): Promise<boolean> {
         const { id, contextlevel, instanceid, component, itemid, area } = comment;
         if (!id) {
-            await this.offline.removeComment(contextlevel, instanceid, component, itemid, area, siteId);
+            const row = await this.offline.getComment(contextlevel, instanceid, component, itemid, area, siteId);
+            await CoreCommentsSync.instance.comments.discard(row, siteId);
 
             return false;
         }

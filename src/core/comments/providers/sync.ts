@@ -6,6 +6,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCommentsProvider } from './comments';
@@ -51,8 +52,8 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         ...this.common,
         table: this.offline.comments,
         getItemId: (row) => this.getItemSyncId(row),
-        send: ({ content, contextlevel, instanceid, component, itemid, area }, { siteId }) =>
-            this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId),
+        send: (row, { siteId }) => this.addComment(row, siteId),
+        amend: (row, earlier, { siteId }) => this.replaceComment(row, earlier, siteId),
         findOnSite: (row, options) => this.findComments(row, options),
         updateStored: (row, stored) => this.enterComment(row, stored),
         describe: ({ content }) => ({
@@ -146,6 +147,36 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         const { contextlevel, instanceid, component, itemid, area } = row;
         await this.provider.invalidateCommentsData(contextlevel, instanceid, component, itemid, area, siteId);
         this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, toEventItem(row), siteId);
+    }
+
+    private addComment(
+        { content, contextlevel, instanceid, component, itemid, area }: CoreCommentsOfflineComment,
+        siteId: string,
+    ): Promise<CoreCommentsComment[]> {
+        return this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId);
+    }
+
+    /** Sites cannot change comments, so the earlier one goes first. */
+    private async replaceComment(
+        row: CoreCommentsOfflineComment,
+        earlier: CoreCommentsComment[],
+        siteId: string,
+    ): Promise<CoreCommentsComment[]> {
+        const { contextlevel, instanceid, component, itemid, area } = row;
+        const ids = earlier.map(({ id }) => Number(id));
+        if (!ids.length) {
+            throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+        }
+        try {
+            await this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId);
+        } catch (error) {
+            const isThere = ({ id }: CoreCommentsComment) => ids.includes(Number(id));
+            if (!this.isRefusal(error) || (await this.readComments(row, siteId, isThere)).isFound) {
+                throw error;
+            }
+        }
+
+        return this.addComment(row, siteId);
     }
 
     private async findComments(

@@ -2,6 +2,7 @@ import type { Type } from '@angular/core';
 
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import type { CoreDelegateHandler } from '@providers/delegate';
+import { isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 import type { AddonModDataEntryContent, AddonModDataField } from '../providers/records';
@@ -97,6 +98,13 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
         _files: CoreAttachment[],
     ): AddonModDataEntryContent {
         return { ...original, content: toText(values['']) };
+    }
+
+    /** Whether what a site has says the same as what was sent to it. */
+    isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
+        const [mine, theirs] = [sent?.content ?? '', found?.content ?? ''];
+
+        return isSameValue(mine, theirs) || isSameWriting(mine, theirs);
     }
 
     protected hasValue(values: AddonModDataSubfields): boolean {

@@ -77,6 +77,11 @@ export class AddonModDataFieldDateHandler extends AddonModDataFieldHandler {
         };
     }
 
+    /** Sites may store the day at any hour. */
+    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
+        return readDay(sent) === readDay(found);
+    }
+
     protected override hasValue({ year }: AddonModDataSubfields): boolean {
         return !!year;
     }

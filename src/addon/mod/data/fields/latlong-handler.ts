@@ -1,5 +1,6 @@
 import { Service } from '@angular/core';
 
+import { isSameValue } from '@providers/sync/arrival';
 import { readTypedNumber } from '@providers/utils/text-functions';
 
 import {
@@ -62,6 +63,10 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldHandler {
 
     override overrideData(original: AddonModDataEntryContent, values: AddonModDataSubfields): AddonModDataEntryContent {
         return { ...original, content: toText(values['0']), content1: toText(values['1']) };
+    }
+
+    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
+        return isSameValue(sent?.content, found?.content) && isSameValue(sent?.content1, found?.content1);
     }
 
     protected override hasValue(values: AddonModDataSubfields): boolean {

@@ -98,6 +98,13 @@ export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
         return { ...original, content: toText(values['0']) };
     }
 
+    /** Sites put a beginning before an address that has none. */
+    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
+        const [mine, theirs] = [sent, found].map((content) => toText(content?.content).replace(/^https?:\/\//i, ''));
+
+        return mine === theirs;
+    }
+
     protected override hasValue(values: AddonModDataSubfields): boolean {
         return isFilled(values['0']);
     }

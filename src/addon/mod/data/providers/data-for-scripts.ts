@@ -151,7 +151,7 @@ export class AddonModDataProviderForScripts extends CoreCourseActivityRecordsFor
     ): Promise<boolean> {
         const row = (await this.offline.getEntryActions(dataId, entryId, siteId)).find((other) => other.action === action);
 
-        return !!row && this.sync.withdraw(row, siteId);
+        return !!row && this.sync.outbox.withdraw(row, siteId);
     }
 
     invalidateDatabaseData(courseId: number, siteId?: string): Promise<void> {

@@ -6,6 +6,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSError } from '@providers/ws';
 
 import { AddonModDataProvider } from './data';
 import { AddonModDataAction, AddonModDataOfflineAction, AddonModDataOfflineProvider } from './data-offline';
@@ -103,12 +104,16 @@ export class AddonModDataHelperProvider {
         siteId: string,
     ): Promise<{ sent: boolean } | undefined> {
         const [added] = entryId < 0 ? await this.offline.getEntryActions(dataId, entryId, siteId) : [];
-        if (added && (await this.sync.withdraw(added, siteId))) {
+        if (added && (await this.sync.outbox.withdraw(added, siteId))) {
             return undefined;
         }
         const known = entryId < 0 ? this.sync.getNewId(dataId, entryId, siteId) : entryId;
 
-        return known ? this.submit('delete', dataId, known, courseId, siteId) : undefined;
+        if (!known) {
+            throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+        }
+
+        return this.submit('delete', dataId, known, courseId, siteId);
     }
 
     /** Gives nothing if that only takes back what waited. */
@@ -122,7 +127,7 @@ export class AddonModDataHelperProvider {
         const actions = await this.offline.getEntryActions(dataId, entryId, siteId);
         const opposite = actions.find(({ action }) => action === (approve ? 'disapprove' : 'approve'));
 
-        return opposite && (await this.sync.withdraw(opposite, siteId))
+        return opposite && (await this.sync.outbox.withdraw(opposite, siteId, true))
             ? undefined
             : this.submit(approve ? 'approve' : 'disapprove', dataId, entryId, courseId, siteId);
     }
@@ -176,7 +181,7 @@ export class AddonModDataHelperProvider {
     async undoDelete(dataId: number, entryId: number, siteId: string): Promise<void> {
         const actions = await this.offline.getEntryActions(dataId, entryId, siteId);
         const deletion = actions.find(({ action }) => action === 'delete');
-        const isKept = !!deletion && (await this.sync.withdraw(deletion, siteId));
+        const isKept = !!deletion && (await this.sync.outbox.withdraw(deletion, siteId));
         this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, { dataId, entryId, deleted: !isKept }, siteId);
     }
 

@@ -5,8 +5,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxDescription, CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -63,7 +62,9 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         getActivityId: ({ dataid }) => dataid,
         compare: (a, b) => ORDER.indexOf(a.action) - ORDER.indexOf(b.action) || a.timemodified - b.timemodified,
         send: (row, sending) => this.send(row, sending),
+        amend: (row, earlier, sending) => this.send(row, sending, row.action === 'add' ? earlier?.id : undefined),
         findOnSite: (row, options) => this.findOnSite(row, options),
+        hasArrived: (row, siteId) => this.isReached(row, siteId),
         updateStored: (row, stored) => this.updateStored(row, stored),
         describe: (row, siteId) => this.describe(row, siteId),
         cleanUp: async (row, siteId) => {
@@ -118,33 +119,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         return this.newIds.get(`${siteId}#${this.getEntrySyncId(dataId, entryId)}`);
     }
 
-    /** Takes back what waits. Gives false if the site has it already. */
-    async withdraw(action: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
-        const itemId = this.getEntrySyncId(action.dataid, action.entryid);
-        if (await this.outbox.hasTaken(itemId, siteId)) {
-            // Its answer may have got lost. Then this finds out what the site calls it.
-            await this.outbox.sync(itemId, siteId).catch(() => undefined);
-
-            return false;
-        }
-        const editing = this.outbox.edit(action, siteId);
-        try {
-            const row = await editing.row;
-            if (!row) {
-                return false;
-            }
-            const { dataid, entryid } = row;
-            await this.offline.actions.delete({ dataid, entryid, action: row.action }, siteId);
-            if (row.action === 'add' || row.action === 'edit') {
-                await this.uploader.removeStoredFiles(this.offline.getEntryFolder(row, siteId));
-            }
-
-            return true;
-        } finally {
-            editing.end();
-        }
-    }
-
     /** Entries of all participants stand in the list of each group, and nobody notes the group of one that is to be deleted. */
     private async getGroupIds(dataId: number, siteId: string): Promise<number[]> {
         try {
@@ -166,19 +140,20 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     private async send(
         row: AddonModDataOfflineAction,
         sending: CoreOutboxSending<AddonModDataOfflineAction>,
+        earlierId?: number,
     ): Promise<AddonModDataEntry | undefined> {
         const { dataid, entryid, groupid, action } = row;
         const { siteId } = sending;
-        let id = entryid;
+        let id = earlierId ?? entryid;
         if (action === 'delete') {
             await this.deleteEntry(row, sending);
 
             return undefined;
         }
-        if (action === 'add') {
+        if (action === 'add' && !earlierId) {
             id = await this.databases.addEntryOnline(dataid, await this.upload(row, sending), groupid, siteId);
-        } else if (action === 'edit') {
-            await this.databases.editEntryOnline(entryid, await this.upload(row, sending), siteId);
+        } else if (action === 'add' || action === 'edit') {
+            await this.databases.editEntryOnline(id, await this.upload(row, sending), siteId);
         } else {
             await this.databases.approveEntryOnline(entryid, action === 'approve', siteId);
         }
@@ -234,32 +209,60 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         return values;
     }
 
-    /** The newest entries, since a new one must be among them. What brings about a state may be sent twice. */
+    /** Whether an entry that the site had before is as it was to be. */
+    private async isReached(row: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
+        const { dataid, entryid, action } = row;
+        if (action === 'add') {
+            return false;
+        }
+        try {
+            const { entry } = await this.databases.getEntry(dataid, entryid, askSite(siteId));
+            if (action === 'edit') {
+                return await this.holds(entry, row, siteId);
+            }
+
+            return action !== 'delete' && !!entry.approved === (action === 'approve');
+        } catch (error) {
+            if (action === 'delete' && this.isRefusal(error)) {
+                return true;
+            }
+            throw error;
+        }
+    }
+
+    /** Whether an entry of the site says what a row does. */
+    private async holds(entry: AddonModDataEntry, row: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
+        const fields = await this.databases.getFields(row.dataid, { siteId });
+        const sent = await this.makeEntry(row, 0, siteId);
+
+        return fields.every((field) => {
+            const handler = this.fields.getFieldHandler(field);
+
+            // Sites may give a file another name.
+            return handler.hasFiles || handler.isSame(sent.contents[field.id], entry.contents[field.id]);
+        });
+    }
+
+    /** The newest entries, since a new one must be among them. */
     private async findOnSite(
         row: AddonModDataOfflineAction,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+        options: CoreOutboxQuestion,
     ): Promise<CoreOutboxEntry<AddonModDataEntry>[]> {
         if (row.action !== 'add') {
             return [];
         }
-        const [{ entries }, fields, site] = await Promise.all([
+        const [{ entries }, site] = await Promise.all([
             this.databases.getEntries(row.dataid, { ...options, groupId: row.groupid }),
-            this.databases.getFields(row.dataid, { siteId: options.siteId }),
             this.sitesProvider.getSite(options.siteId),
         ]);
-        const sent = await this.makeEntry(row, 0, options.siteId);
-        const isSame = (entry: AddonModDataEntry) =>
-            Number(entry.userid) === site.getUserId() &&
-            fields.every((field) => {
-                const [mine, theirs] = [sent, entry].map(({ contents }) =>
-                    // Sites may give a file another name.
-                    this.fields.getFieldHandler(field).hasFiles ? '' : (contents[field.id]?.content ?? ''),
-                );
 
-                return isSameWriting(mine, theirs);
-            });
-
-        return entries.map((entry) => ({ id: entry.id, isSame: isSame(entry), answer: entry }));
+        return Promise.all(
+            entries.map(async (entry) => ({
+                id: entry.id,
+                isSame: Number(entry.userid) === site.getUserId() && (await this.holds(entry, row, options.siteId)),
+                answer: entry,
+            })),
+        );
     }
 
     /** A new entry as far as the device knows it. */

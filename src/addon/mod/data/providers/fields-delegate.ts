@@ -17,6 +17,7 @@ class AddonModDataDefaultFieldHandler extends AddonModDataFieldHandler {
     override getFieldSearchData = () => ({});
     override getFieldEditData = () => ({});
     override getFieldsNotifications = () => undefined;
+    override isSame = () => true;
 }
 
 /** The types of fields that databases are made of. */

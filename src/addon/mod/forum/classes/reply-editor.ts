@@ -157,11 +157,12 @@ export class AddonModForumReplyEditor {
         try {
             await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
             const row = await this.takeWaiting(post);
-            if (row) {
-                await this.helper.discardReply(row, this.siteId);
+            try {
+                await this.sync.replies.discard(row, this.siteId);
+            } finally {
+                await this.page.load();
+                this.page.announce();
             }
-            await this.page.load();
-            this.page.announce();
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         } finally {

@@ -197,20 +197,6 @@ export class AddonModForumHelperProvider {
         await this.forums.invalidateDiscussionPosts(post.discussionid, siteId);
     }
 
-    /** Gives up a discussion that waits. */
-    async discardDiscussion(row: AddonModForumOfflineDiscussionEntry, siteId: string): Promise<void> {
-        const { forumid, userid, timecreated } = row;
-        await this.offline.discussions.delete({ forumid, userid, timecreated }, siteId);
-        await this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)).catch(() => undefined);
-    }
-
-    /** Gives up a reply that waits. */
-    async discardReply(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<void> {
-        const { postid, userid, timecreated } = row;
-        await this.offline.replies.delete({ postid, userid, timecreated }, siteId);
-        await this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)).catch(() => undefined);
-    }
-
     /** The files of a post that waits, as the screen lists them. */
     getStoredFiles(
         { options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,

@@ -4,11 +4,11 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
+import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModForumProvider } from './forum';
@@ -51,6 +51,13 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
                 sending.siteId,
             );
         },
+        amend: async (row, earlier, sending) => {
+            const { posts } = await this.forums.getDiscussionPosts(earlier, sending.fresh);
+            const first = posts.find(({ parentid }) => !Number(parentid));
+            await this.changePost(first, row, this.offline.getNewDiscussionFolder(row, sending.siteId), sending);
+
+            return earlier;
+        },
         findOnSite: (row, options) => this.findDiscussions(row, options),
         updateStored: (row, stored) => this.enterDiscussion(row, stored),
         describe: (row) => this.describePost(row),
@@ -70,6 +77,11 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             const attachmentsid = await this.upload(forumid, options.attachmentsid, folder, sending);
 
             return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
+        },
+        amend: async (row, earlier, sending) => {
+            await this.changePost({ id: earlier }, row, this.offline.getReplyFolder(row, sending.siteId), sending);
+
+            return earlier;
         },
         findOnSite: (row, options) => this.findReplies(row, options),
         updateStored: (row, stored) => this.enterReply(row, stored),
@@ -142,13 +154,30 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         );
     }
 
+    /** Makes what waits of a post that the site has. */
+    private async changePost(
+        post: Pick<AddonModForumPost, 'id'> | undefined,
+        { forumid, subject, message, options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
+        folder: string,
+        sending: Pick<CoreOutboxSending<unknown>, 'siteId' | 'uploadOnce'>,
+    ): Promise<void> {
+        const site = await this.sitesProvider.getSite(sending.siteId);
+        if (!post || !site.wsAvailable('mod_forum_update_discussion_post')) {
+            throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+        }
+        // An empty list is sent too: the earlier version may have had files.
+        const stored = options.attachmentsid ?? { online: [], offline: 0 };
+        const attachmentsid = await this.upload(forumid, stored, folder, sending);
+        await this.forums.updatePost(Number(post.id), subject, message, { attachmentsid }, sending.siteId);
+    }
+
     private describePost({ name, subject, message }: { name: string; subject: string; message: string }) {
         return { name, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
     }
 
     private async findDiscussions(
         row: AddonModForumOfflineDiscussionEntry,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+        options: CoreOutboxQuestion,
     ): Promise<CoreOutboxEntry<number>[]> {
         const site = await this.sitesProvider.getSite(options.siteId);
         const { discussions } = await this.forums.getDiscussions(row.forumid, {
@@ -170,7 +199,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     private async findReplies(
         row: AddonModForumOfflineReplyEntry,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+        options: CoreOutboxQuestion,
     ): Promise<CoreOutboxEntry<number>[]> {
         const { posts } = await this.forums.getDiscussionPosts(row.discussionid, options);
 
@@ -213,7 +242,10 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         const { SORTORDER_CREATED_DESC, SORTORDER_LASTPOST_DESC } = AddonModForumProvider;
         for (const key of this.forums.getListKeys(row.forumid, true, [SORTORDER_LASTPOST_DESC, SORTORDER_CREATED_DESC])) {
             change<{ discussions: AddonModForumDiscussion[] }>(key, ({ discussions }) => {
-                if (!discussions.some((other) => other.discussion === answer)) {
+                const known = discussions.find((other) => other.discussion === answer);
+                if (known) {
+                    Object.assign(known, { subject: row.subject, message: row.message });
+                } else {
                     const place = discussion.pinned ? 0 : discussions.findIndex(({ pinned }) => !pinned);
                     discussions.splice(place < 0 ? discussions.length : place, 0, discussion);
                 }
@@ -247,7 +279,10 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         };
         let isNew = false;
         change<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(row.discussionid), ({ posts }) => {
-            if (!posts.some(({ id }) => Number(id) === answer)) {
+            const known = posts.find(({ id }) => Number(id) === answer);
+            if (known) {
+                Object.assign(known, { subject: row.subject, message: row.message });
+            } else {
                 posts.push(post);
                 isNew = true;
             }

@@ -3,11 +3,11 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import type { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
+import { CoreWSError } from '@providers/ws';
 
 import { BROWSE_BY_LETTER, NEWEST_FIRST } from './browse-modes';
 import { AddonModGlossaryProvider } from './glossary';
@@ -37,6 +37,8 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
 
             return this.glossaries.addEntryOnline(entry, attachmentsId, sending.siteId);
         },
+        // Sites do not let apps change entries.
+        amend: () => Promise.reject(CoreWSError.refused(this.translate.instant('core.alreadysent'))),
         findOnSite: (entry, options) => this.findEntries(entry, options),
         updateStored: (entry, stored) => this.enterEntry(entry, stored),
         describe: ({ concept, definition }) => ({ name: concept, text: definition }),
@@ -81,7 +83,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
 
     private async findEntries(
         { glossaryid, userid, concept, definition }: AddonModGlossaryWaitingEntry,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+        options: CoreOutboxQuestion,
     ): Promise<CoreOutboxEntry<number>[]> {
         const { entries } = await this.glossaries.getEntries(glossaryid, NEWEST_FIRST, 0, options);
 

@@ -2,8 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreEventSiteData } from '@providers/events';
-import type { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
@@ -43,6 +42,12 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
 
             return id;
         },
+        amend: async (page, id, { siteId }) => {
+            await this.wikis.editPage(id, page.cachedcontent, undefined, siteId);
+            await this.wikis.invalidatePage(id, siteId).catch(() => undefined);
+
+            return id;
+        },
         findOnSite: (page, options) => this.findPages(page, options),
         updateStored: (page, stored) => this.enterPage(page, stored),
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
@@ -55,10 +60,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /** Titles are there only once, so whatever else has this one is another's page. */
-    private async findPages(
-        page: AddonModWikiNewPage,
-        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
-    ): Promise<CoreOutboxEntry<number>[]> {
+    private async findPages(page: AddonModWikiNewPage, options: CoreOutboxQuestion): Promise<CoreOutboxEntry<number>[]> {
         const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => isTitled(title, page.title));
 
         return Promise.all(

@@ -150,15 +150,17 @@ export class CoreCommentsViewerPage implements OnInit {
     protected async addComment(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
-        const { contextlevel, instanceid, component, itemid, area } = this.item();
-        const result = await this.modals.open('CoreCommentsAddPage', {
-            contextLevel: contextlevel,
-            instanceId: instanceid,
-            componentName: component,
-            itemId: itemid,
-            area,
-            content: this.offlineComment()?.content ?? '',
-        });
+        const waiting = this.offlineComment();
+        const editing = waiting && this.sync.comments.edit(waiting, this.siteId);
+        let result: Awaited<ReturnType<typeof this.openForm>>;
+        try {
+            // Whoever waits for a silent site must see that something goes on.
+            const loading = editing && this.domUtils.showModalLoading();
+            const row = await editing?.row.finally(() => void loading?.dismiss());
+            result = await this.openForm(row?.content ?? '');
+        } finally {
+            editing?.end();
+        }
         if (!result || this.screen.isGone) {
             return;
         }
@@ -178,6 +180,19 @@ export class CoreCommentsViewerPage implements OnInit {
             this.announceChange(added.length);
         }
         showWaiting();
+    }
+
+    private openForm(content: string) {
+        const { contextlevel, instanceid, component, itemid, area } = this.item();
+
+        return this.modals.open('CoreCommentsAddPage', {
+            contextLevel: contextlevel,
+            instanceId: instanceid,
+            componentName: component,
+            itemId: itemid,
+            area,
+            content,
+        });
     }
 
     /** @param comment That of the user which waits to be sent, if absent. */

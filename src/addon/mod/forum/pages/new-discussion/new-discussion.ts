@@ -152,7 +152,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected async discard(): Promise<void> {
         try {
             await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
-            await this.helper.discardDiscussion(this.waiting()!, this.siteId);
+            await this.sync.discussions.discard(this.waiting(), this.siteId);
             this.writing()?.cancelled();
             await this.leave(this.forum()!, []);
         } catch (error) {

@@ -212,22 +212,35 @@ export class AddonModWikiEditPage implements OnInit {
                 return;
             }
             const row = { ...this.place, title, cachedcontent: text, timecreated: this.waiting?.timecreated ?? Date.now() };
-            // With another name it takes the place of what waited, which must not go out meanwhile.
+            // With another name it takes the place of what waited, which must not be on the site too.
             const replaced = this.waiting && this.waiting.title !== title ? this.waiting : undefined;
-            const editing = replaced && this.sync.outbox.edit(replaced, siteId);
-            try {
-                await this.work.send(row, place);
-                isDone = !this.nav.pages().includes(this.page);
-                if (isDone && replaced) {
-                    await this.offline.pages.delete({ ...toPlace(this.place), title: replaced.title }, siteId);
-                }
-            } finally {
-                editing?.end();
+            if (replaced && !(await this.withdraw(replaced))) {
+                return;
+            }
+            await this.work.send(row, place);
+            isDone = !this.nav.pages().includes(this.page);
+            if (replaced && !isDone) {
+                await this.offline.pages.put(replaced, siteId);
             }
             this.hasTitleField.update((has) => has || !isDone);
         }
         if (isDone) {
             await this.showPage(page?.title ?? this.form.controls.title.value.trim(), below);
+        }
+    }
+
+    private async withdraw(page: AddonModWikiNewPage): Promise<boolean> {
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            await this.sync.outbox.discard(page, this.work.siteId);
+
+            return true;
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorsaving', true);
+
+            return false;
+        } finally {
+            void loading.dismiss();
         }
     }
 

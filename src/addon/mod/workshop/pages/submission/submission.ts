@@ -201,8 +201,12 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     /** Keeps what was to be deleted once there is a connection. */
     protected async undoDeleteSubmission(): Promise<void> {
         const key = { workshopid: Number(this.module().instance), submissionid: this.submissionId(), action: 'delete' as const };
-        await this.sync.submissions.waitForItem(`submission${key.submissionid}`, this.siteId);
-        await this.offline.submissions.delete(key, this.siteId);
+        const [deletion] = await this.offline.submissions.getAll(key, this.siteId);
+        try {
+            await this.sync.submissions.discard(deletion, this.siteId);
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        }
         this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: this.module().id, isSent: false }, this.siteId);
     }
 
@@ -246,10 +250,8 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         const { workshop } = this.content.value()!;
         let { submission } = this.content.value()!;
         if (submissionid < 0) {
-            const wasTaken = await this.sync.submissions.hasTaken(`submission${submissionid}`, this.siteId);
-            await this.offline.submissions.delete({ workshopid: workshop.id, submissionid }, this.siteId);
-            await Promise.all(this.waiting.map((row) => this.offline.submissionFiles.remove(row, this.siteId)));
-            if (!wasTaken) {
+            const [waiting] = this.waiting;
+            if (waiting && (await this.sync.submissions.withdraw(waiting, this.siteId))) {
                 // The site has never heard of it.
                 return false;
             }
