@@ -67,11 +67,12 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     private storeTimer?: ReturnType<typeof setTimeout>;
     private messageTimer?: ReturnType<typeof setTimeout>;
 
-    start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): void {
+    /** Completes when the stored draft has been looked up. */
+    async start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): Promise<void> {
         this.identity = identity;
         this.owner = owner;
         this.originalContent = this.lastDraft = owner.control.value;
-        void this.restoreDraft();
+        const restoring = this.restoreDraft();
         this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
         document.addEventListener('visibilitychange', this.save);
@@ -87,6 +88,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
             },
             this.siteId,
         );
+        await restoring;
     }
 
     ngOnDestroy(): void {
@@ -195,7 +197,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     }
 
     /** Stores the text if it has changed. */
-    private readonly save = async (): Promise<void> => {
+    readonly save = async (): Promise<void> => {
         const storing = this.storeText();
         this.saving = Promise.all([this.saving, storing]);
         await storing;

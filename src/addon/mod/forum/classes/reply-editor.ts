@@ -42,6 +42,12 @@ export interface AddonModForumReplyPage {
 export class AddonModForumReplyEditor {
     readonly reply = signal<AddonModForumReply | undefined>(undefined);
     readonly isPrivate = signal(false);
+    /** Who may read it is kept together with what was written. */
+    readonly choices = {
+        start: { isPrivate: false },
+        read: () => ({ isPrivate: this.isPrivate() }),
+        show: ({ isPrivate }: { isPrivate?: boolean }) => this.isPrivate.set(!!isPrivate),
+    };
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -85,6 +91,7 @@ export class AddonModForumReplyEditor {
         if (!reply || !form || !forum || !writing) {
             return;
         }
+        await form.choicesReady;
         const content = { ...writing, isPrivate: this.isPrivate() };
         const target = { id: Number(reply.to.id), discussionid: this.page.discussionId() };
         await this.sender.send(

@@ -18,7 +18,7 @@ export class CoreEditorFieldDraftDirective implements AfterViewInit {
 
     ngAfterViewInit(): void {
         const control = this.control.control!;
-        this.drafts.start(this.identity(), {
+        void this.drafts.start(this.identity(), {
             element: this.element,
             control,
             showDraft: (text) => {

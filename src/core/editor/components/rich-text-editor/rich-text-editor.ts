@@ -230,7 +230,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             return;
         }
 
-        this.drafts.start(
+        void this.drafts.start(
             { contextLevel, contextInstanceId, elementId, extraParams: this.draftExtraParams() },
             {
                 element: this.element,

@@ -60,25 +60,36 @@ describe('What is written in a forum', () => {
         expect(name === 'Plans for the summer' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
     });
 
-    it('comes back with its subject, until it is given up', async () => {
+    it('comes back with its subject and for whom it is, until it is given up', async () => {
         const { id, course } = await tests.getModule('What did you find?');
         const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
         const open = async () => {
             const fixture = TestBed.createComponent(AddonModForumWritingComponent);
+            const choices = {
+                isPrivate: false,
+                start: { isPrivate: false },
+                read: () => ({ isPrivate: choices.isPrivate }),
+                show: (chosen: { isPrivate: boolean }) => (choices.isPrivate = chosen.isPrivate),
+            };
+            fixture.componentRef.setInput('choices', choices);
             fixture.componentRef.setInput('forum', forum);
             fixture.componentRef.setInput('start', { subject: '', message: '', files: [] });
             fixture.componentRef.setInput('draft', DRAFT);
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.nativeElement.querySelector('[role=textbox][contenteditable=true]'));
 
-            return { fixture, field: fixture.nativeElement.querySelector('input') as HTMLInputElement };
+            await fixture.componentInstance.choicesReady;
+
+            return { fixture, choices, field: fixture.nativeElement.querySelector('input') as HTMLInputElement };
         };
         const first = await open();
+        first.choices.isPrivate = true;
         first.field.value = 'Exam tomorrow';
-        first.field.dispatchEvent(new Event('input'));
+        first.field.dispatchEvent(new Event('input', { bubbles: true }));
         first.fixture.destroy();
 
         const second = await open();
+        expect(second.choices.isPrivate).toBe(true);
         await vi.waitUntil(() => second.field.value === 'Exam tomorrow');
         const leaving = second.fixture.componentInstance.canLeave();
         await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
@@ -86,6 +97,6 @@ describe('What is written in a forum', () => {
         second.fixture.destroy();
 
         const third = await open();
-        expect(third.field.value).toBe('');
+        expect([third.field.value, third.choices.isPrivate]).toEqual(['', false]);
     });
 });

@@ -1,7 +1,18 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, OnInit, viewChild } from '@angular/core';
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    viewChild,
+} from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreEditorChoicesDraft, CoreEditorChoicesDraftOptions } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
@@ -21,11 +32,18 @@ import { AddonModForumData } from '../../providers/records';
 /** Ids of the drafts: that which the editor gives its element, and that of the subject. */
 const EDITOR_ID = 'id_message';
 const SUBJECT_ID = 'id_subject';
+const CHOICES_ID = 'choices';
 
 /** What was written in one form and goes on in another. */
 export interface AddonModForumBegunWriting extends AddonModForumWriting {
     /** The drafts that hold it until it is sent or given up. */
     drafts: Record<string, unknown>[];
+}
+
+/** What is chosen beside the text: for whom it is. */
+export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<object> {
+    /** What is chosen in an untouched form. */
+    start: object;
 }
 
 /** What somebody writes in a forum: a subject, a message and files. What stands inside the element belongs to the form as well. */
@@ -90,7 +108,7 @@ export interface AddonModForumBegunWriting extends AddonModForumWriting {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreAttachmentsComponent, CoreEditorComponentsModule, ReactiveFormsModule, TranslatePipe],
 })
-export class AddonModForumWritingComponent implements OnInit {
+export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     readonly forum = input.required<AddonModForumData>();
     /** What counts as unchanged. */
     readonly start = input.required<AddonModForumWriting>();
@@ -98,6 +116,7 @@ export class AddonModForumWritingComponent implements OnInit {
     readonly begun = input<AddonModForumBegunWriting>();
     /** Tells its draft from those of other posts. */
     readonly draft = input.required<Record<string, unknown>>();
+    readonly choices = input<AddonModForumChoices>();
     readonly placeholder = input('addon.mod_forum.replyplaceholder');
     readonly canAttach = input(true);
     readonly allowOffline = input(true);
@@ -127,6 +146,13 @@ export class AddonModForumWritingComponent implements OnInit {
         isUnkept: () => this.hasOtherFiles(),
     });
 
+    private readonly choicesDraft = new CoreEditorChoicesDraft({
+        read: () => this.choices()?.read() ?? {},
+        show: (choices) => this.choices()?.show(choices),
+    });
+    /** Completes when it is known what the user chose before. */
+    choicesReady: Promise<void> = Promise.resolve();
+
     constructor() {
         inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
     }
@@ -135,6 +161,19 @@ export class AddonModForumWritingComponent implements OnInit {
         const { subject, message, files } = this.begun() ?? this.start();
         this.files = [...files];
         this.form.setValue({ subject, message });
+    }
+
+    ngAfterViewInit(): void {
+        const choices = this.choices();
+        if (choices) {
+            const identity = {
+                contextLevel: 'module',
+                contextInstanceId: this.forum().cmid,
+                elementId: CHOICES_ID,
+                extraParams: this.draft(),
+            };
+            this.choicesReady = this.choicesDraft.follow(this.formElement()!.nativeElement, identity, choices.start);
+        }
     }
 
     /** Lets the user write the message. */
@@ -229,7 +268,7 @@ export class AddonModForumWritingComponent implements OnInit {
 
     private getBegunDrafts() {
         return (this.begun()?.drafts ?? []).flatMap((draft) =>
-            [EDITOR_ID, SUBJECT_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
+            [EDITOR_ID, SUBJECT_ID, CHOICES_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
         );
     }
 }

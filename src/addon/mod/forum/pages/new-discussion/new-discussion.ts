@@ -64,6 +64,16 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected readonly canAttach = signal(true);
     protected readonly isPinned = signal(false);
     protected readonly isSubscribed = signal(true);
+    /** Kept together with what was written. */
+    protected readonly choices = {
+        start: {},
+        read: () => ({ groupId: this.groupId(), isPinned: this.isPinned(), isSubscribed: this.isSubscribed() }),
+        show: (choices: { groupId?: number; isPinned?: boolean; isSubscribed?: boolean }) => {
+            this.groupId.update((id) => choices.groupId ?? id);
+            this.isPinned.update((isPinned) => choices.isPinned ?? isPinned);
+            this.isSubscribed.update((isSubscribed) => choices.isSubscribed ?? isSubscribed);
+        },
+    };
     protected readonly waiting = signal<AddonModForumOfflineDiscussionEntry | undefined>(undefined);
     protected readonly draft = computed(() => ({ newdiscussion: this.waiting()?.timecreated ?? 0 }));
 
@@ -108,6 +118,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         if (!form || !forum || !writing) {
             return;
         }
+        await form.choicesReady;
         const groupIds =
             this.groupId() === EACH_GROUP
                 ? this.groups()
