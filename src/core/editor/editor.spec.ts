@@ -186,6 +186,38 @@ describe('The editor', () => {
         expect((await open('<p>Changed by a teacher</p>')).control.value).toBe('<p>Changed by a teacher</p>');
     });
 
+    it('keeps a draft when the site writes its text otherwise, and offers it beside one that has changed', async () => {
+        const first = await open('<p>Old<br>text</p>');
+        first.type('<p>An hour of work</p>');
+        first.close();
+        const second = await open('<p>Old<br />text</p>\n');
+        expect(second.control.value).toBe('<p>An hour of work</p>');
+        second.close();
+
+        const third = await open('<p>Old, text</p>');
+        expect(third.control.value).toBe('<p>Old, text</p>');
+        const press = (page: { root: HTMLElement }, index: number) =>
+            page.root.querySelectorAll<HTMLElement>('.core-rte-aside ion-button')[index].click();
+        // Whoever sends the new text has not given up the old one.
+        third.type('<p>Old, text!</p>');
+        third.sendForm();
+        third.close();
+
+        const fourth = await open('<p>Old, text!</p>');
+        fourth.type('<p>Something else</p>');
+        press(fourth, 0);
+        await vi.waitUntil(() => fourth.control.value === '<p>An hour of work</p>');
+        fourth.close();
+        const fifth = await open('<p>Old, text!</p>');
+        expect(fifth.control.value).toBe('<p>An hour of work</p>');
+        press(fifth, 0);
+        expect(fifth.control.value).toBe('<p>Something else</p>');
+        press(fifth, 1);
+        await vi.waitUntil(() => !fifth.root.querySelector('.core-rte-aside'));
+        fifth.close();
+        expect((await open('<p>Old, text!</p>')).root.querySelector('.core-rte-aside')).toBeNull();
+    });
+
     it('takes a tap before the draft is there, and keeps a draft that nobody has seen', async () => {
         const first = await open('<p>Old</p>');
         first.type('<p>New</p>');

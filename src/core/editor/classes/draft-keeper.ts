@@ -7,7 +7,7 @@ import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreEditorDrafts } from '../providers/drafts';
-import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/editor-offline';
+import { CoreEditorExtraParams, CoreEditorOfflineProvider, isSameText } from '../providers/editor-offline';
 
 /** How often the user is told that their text is safe, in milliseconds. */
 const DRAFT_AUTOSAVE_FREQUENCY = 30000;
@@ -32,6 +32,8 @@ export interface CoreEditorDraftOwner {
     /** Holds the text. */
     control: AbstractControl<string | null | undefined>;
     showDraft(text: string): void;
+    /** Whether it offers what was put aside. Else that takes the place of what the site has now. */
+    offersAside?: boolean;
 }
 
 /** Keeps what is being written in one open editor, until its form is sent or given up. Failures say nothing and are tried again. */
@@ -41,6 +43,9 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     readonly infoMessage = signal<string | undefined>(undefined);
     /** Whether the stored draft is being looked up. What is written meanwhile would be replaced by it. */
     readonly isRestoring = signal(false);
+
+    /** What was written before the text changed on the site. */
+    readonly aside = signal('');
 
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly events = inject(CoreEventsProvider);
@@ -137,13 +142,21 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         };
     }
 
-    /** The screen has set another text. Answers whether a draft that began with this very text goes on in its place. */
-    replacesDraft(text: string | null): boolean {
+    /**
+     * The screen has set another text. Answers whether it takes the place of the draft, which goes on if it began with this very text.
+     *
+     * @param previous What stood there before.
+     */
+    replacesDraft(text: string | null, previous?: string | null): boolean {
         if (!this.identity) {
             return true;
         }
-        if (this.wasRestored && isSame(text, this.originalContent)) {
+        const isBegun = !this.isFinished && !!previous?.trim() && !isSameText(previous, this.originalContent);
+        if (this.wasRestored && isSameText(text, this.originalContent)) {
             return false;
+        }
+        if (isBegun && text?.trim() && !isSameText(previous, text)) {
+            void this.putAside(previous!);
         }
 
         this.originalContent = text;
@@ -157,6 +170,38 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         }
 
         return true;
+    }
+
+    /** Has the user write on in what was put aside. What stood there instead is offered in its place. */
+    async takeAside(): Promise<void> {
+        const aside = this.aside();
+        this.aside.set(this.owner!.control.value ?? '');
+        this.owner!.showDraft(aside);
+        this.textChanged();
+        await this.save();
+        // The site has its own text.
+        await this.storeAside(isSameText(this.aside(), this.originalContent) ? '' : this.aside());
+    }
+
+    async forgetAside(): Promise<void> {
+        this.aside.set('');
+        await this.storeAside('');
+    }
+
+    private async putAside(text: string): Promise<void> {
+        const earlier = this.aside();
+        this.aside.set(earlier && !text.includes(earlier) ? `${earlier}<hr>${text}` : text);
+        await this.storeAside(this.aside());
+    }
+
+    private async storeAside(text: string): Promise<void> {
+        await this.utils.ignoreErrors(this.store.setAside(this.getKey(), text, this.siteId));
+    }
+
+    private getKey() {
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
+
+        return this.store.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
     }
 
     private stopTimer(): void {
@@ -179,12 +224,18 @@ export class CoreEditorDraftKeeper implements OnDestroy {
                 this.siteId,
             ),
         );
+        const aside = (await this.utils.ignoreErrors(this.store.getAside(this.getKey(), this.siteId))) ?? '';
         if (restore !== this.lastRestore) {
             return;
         }
 
         this.isRestoring.set(false);
-        const text = draft?.drafttext ?? '';
+        const text = draft?.drafttext || (this.owner!.offersAside ? '' : aside);
+        if (this.owner!.offersAside) {
+            this.aside.set(aside);
+        } else if (aside) {
+            void this.storeAside('');
+        }
         if (!emptyTexts.includes(text) && !isSame(text, this.owner!.control.value)) {
             this.wasRestored = true;
             this.lastDraft = text;

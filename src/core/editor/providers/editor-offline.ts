@@ -7,11 +7,15 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { limitCost } from '@singletons/html-cost';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreEditorLastWords } from '../classes/last-words';
 
 const DRAFT_TABLE = 'editor_draft';
+
+/** Ends the id of the element under which a draft is put aside. */
+const ASIDE = '#aside';
 
 /** What tells the drafts of an account apart. */
 export interface CoreEditorDraftPrimaryData {
@@ -123,7 +127,10 @@ export class CoreEditorOfflineProvider {
         await this.lastWords.hold(getName(siteId, key), words, () => this.inTurn(key, siteId, store));
     }
 
-    /** Hands the draft to an editor that opens. It comes back empty if it was begun with another text than the site has now. */
+    /**
+     * Hands the draft to an editor that opens. It comes back empty if it was begun with another text than the site has now, and waits
+     * in `getAside`.
+     */
     async resumeDraft(
         contextLevel: string,
         contextInstanceId: number,
@@ -151,13 +158,32 @@ export class CoreEditorOfflineProvider {
 
             const draft = { ...entry, pageinstance: pageInstance, timemodified: Date.now() };
             if (originalContent && originalContent !== entry.originalcontent) {
+                const isUntouched =
+                    !entry.drafttext ||
+                    [entry.originalcontent, originalContent].some((text) => isSameText(entry.drafttext, text));
+                const isSameStart = isSameText(originalContent, entry.originalcontent);
+                if (!isUntouched && !isSameStart) {
+                    await this.putAside(db, key, entry.drafttext);
+                }
                 draft.originalcontent = originalContent;
-                draft.drafttext = '';
+                draft.drafttext = isSameStart && !isUntouched ? entry.drafttext : '';
             }
             await this.utils.ignoreErrors(db.insertRecord(DRAFT_TABLE, draft));
 
             return draft;
         });
+    }
+
+    /** What was written before the text changed on the site. It stays until the user has decided, whatever becomes of the draft. */
+    async getAside(key: CoreEditorDraftPrimaryData, siteId = this.sites.getCurrentSiteId()): Promise<string> {
+        return this.inTurn(key, siteId, async (db) => (await this.findDraft(db, toAside(key)))?.drafttext ?? '');
+    }
+
+    /** Replaces it. Without a text it is forgotten. */
+    async setAside(key: CoreEditorDraftPrimaryData, text: string, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        await this.inTurn<unknown>(key, siteId, (db) =>
+            text ? db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', text)) : db.deleteRecords(DRAFT_TABLE, toAside(key)),
+        );
     }
 
     async deleteDraft(
@@ -198,6 +224,13 @@ export class CoreEditorOfflineProvider {
         };
     }
 
+    /** What was put aside earlier stays above it. */
+    private async putAside(db: SQLiteDB, key: CoreEditorDraftPrimaryData, text: string): Promise<void> {
+        const earlier = await this.findDraft(db, toAside(key));
+        const all = earlier && !text.includes(earlier.drafttext) ? `${earlier.drafttext}<hr>${text}` : text;
+        await db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', all));
+    }
+
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {
         return this.turns.run(getName(siteId, key), async () => work(await this.sites.getSiteDb(siteId)));
     }
@@ -206,6 +239,22 @@ export class CoreEditorOfflineProvider {
     private async findDraft(db: SQLiteDB, key: CoreEditorDraftPrimaryData): Promise<CoreEditorDraft | undefined> {
         return (await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { ...key }))[0];
     }
+}
+
+function toAside({ contextlevel, contextinstanceid, elementid, extraparams }: CoreEditorDraftPrimaryData) {
+    return { contextlevel, contextinstanceid, elementid: `${elementid}${ASIDE}`, extraparams };
+}
+
+/** Whether two texts of a site say the same, however each is written. */
+export function isSameText(one?: string | null, other?: string | null): boolean {
+    return one === other || normalise(one) === normalise(other);
+}
+
+function normalise(html?: string | null): string {
+    const box = document.implementation.createHTMLDocument('').createElement('div');
+    box.innerHTML = limitCost(html ?? '');
+
+    return box.innerHTML.replace(/(?:\s|&nbsp;)+/g, ' ').trim();
 }
 
 /** Without a key, what the names of all drafts of an account begin with. */

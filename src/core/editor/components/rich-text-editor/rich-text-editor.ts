@@ -14,6 +14,7 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
@@ -39,7 +40,7 @@ const FIELDS = 'input, textarea, select, [contenteditable=true]';
     styleUrl: './rich-text-editor.scss',
     host: { '[attr.id]': 'fieldId() ?? null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEditorToolbarComponent, TranslatePipe],
+    imports: [CoreEditorToolbarComponent, IonButton, TranslatePipe],
     providers: [CoreEditorDraftKeeper, CoreEditorHeightFitter, CoreEditorPictures],
 })
 export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
@@ -104,7 +105,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             if (value === this.lastValue) {
                 return;
             }
-            if (this.drafts.replacesDraft(value)) {
+            if (this.drafts.replacesDraft(value, this.lastValue)) {
                 this.setContent(value);
             } else {
                 control.setValue(this.lastValue ?? null, { emitEvent: false });
@@ -235,6 +236,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             {
                 element: this.element,
                 control: this.control(),
+                offersAside: true,
                 showDraft: (text) => {
                     this.setContent(text);
                     this.changeControl(text);
