@@ -182,7 +182,9 @@ export class CoreEditorOfflineProvider {
     /** Replaces it. Without a text it is forgotten. */
     async setAside(key: CoreEditorDraftPrimaryData, text: string, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         await this.inTurn<unknown>(key, siteId, (db) =>
-            text ? db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', text)) : db.deleteRecords(DRAFT_TABLE, toAside(key)),
+            text
+                ? db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', text))
+                : db.deleteRecords(DRAFT_TABLE, toAside(key)),
         );
     }
 
