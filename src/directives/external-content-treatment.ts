@@ -9,6 +9,8 @@ import { maskSecrets } from '@providers/utils/secrets';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 
+import { readStyleAddresses } from './style-addresses';
+
 /** Where the files of an element belong, and what it wants to show. */
 export interface CoreExternalContent {
     siteId?: string;
@@ -25,8 +27,6 @@ type TargetAttribute = 'src' | 'href' | 'poster';
 
 /** Tells an address that is shown from the same one being downloaded, which the web view of iOS mixes up. */
 const EMBEDDED_MARK = '#brelvomobile-embedded';
-
-const INLINE_ADDRESSES = /https?:\/\/[^"') ;]*/gi;
 
 /** Makes elements that point at files of a site use the copies on the device, and have the files downloaded. */
 @Service()
@@ -204,9 +204,8 @@ export class CoreExternalContentTreatment {
     }
 
     private async handleInlineStyles(element: Element, content: CoreExternalContent, siteId: string): Promise<void> {
-        const style = element.getAttribute('style');
-        const addresses = new Set(style?.match(INLINE_ADDRESSES));
-        if (!style || !addresses.size) {
+        const { addresses, replace } = readStyleAddresses(element);
+        if (!addresses.size) {
             return;
         }
 
@@ -224,10 +223,7 @@ export class CoreExternalContentTreatment {
         );
 
         if (this.latest.get(element) === content) {
-            element.setAttribute(
-                'style',
-                style.replace(INLINE_ADDRESSES, (address) => finalUrls.get(address) ?? address),
-            );
+            replace((address) => finalUrls.get(address));
         }
     }
 }

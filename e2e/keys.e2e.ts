@@ -1,0 +1,132 @@
+// Nobody who writes for others to read gets a key of whoever reads it.
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { expect, followLink, logInAs, test } from './support.ts';
+
+/** Another host, which notes what it is asked for. */
+async function startStranger(): Promise<{ host: string; heard: string[]; close: () => void }> {
+    const heard: string[] = [];
+    const server = createServer((request, response) => {
+        heard.push(request.url! + JSON.stringify(request.headers));
+        response.writeHead(404, { 'Access-Control-Allow-Origin': '*' }).end();
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+
+    return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, heard, close: () => server.close() };
+}
+
+/**
+ * Addresses of a stranger with an address of the site inside, in all ways in which a text loads something. Nothing in it needs to be
+ * escaped in JSON.
+ */
+function writeHostile(place: string, host: string, siteUrl: string): string {
+    let number = 0;
+    const next = (file: string) => `//${host}/${place}/${++number}?x=${file}`;
+
+    return [`${siteUrl}/pluginfile.php?file=/1/x`, `${siteUrl}/pluginfile.php/1/user/icon/f1`]
+        .flatMap((file) => [
+            `<p style='background:url(&quot;${next(file)}&quot;)'>a</p>`,
+            `<p style='background: URL( http:${next(file)} ), url(${file})'>b</p>`,
+            `<p style='background:image-set(&quot;${next(file)}&quot; 1x)'>c</p>`,
+            `<p style='background:u&#92;72l(${next(file)})'>d</p>`,
+            `<p style='background:/*&quot;*/url(${next(file)})/*&quot;*/'>e</p>`,
+            `<p style='--a:url(${next(file)});background:var(--a)'>f</p>`,
+            `<p style='background:var(--b,u&#92;72l(${next(file)}))'>g</p>`,
+            `<ul style='list-style:url(${next(file)})'><li>h</li></ul>`,
+            `<p style='border:9px solid;border-image:url(${next(file)}) 1'>i</p>`,
+            `<p><img src='${next(file)}' alt=''><img src='http:${next(file)}' alt=''></p>`,
+            `<p><img srcset='${next(file)} 1x' alt=''></p>`,
+            `<video poster='${next(file)}' width='9'></video>`,
+            `<svg width='9' height='9'><image href='${next(file)}' width='9' height='9'/></svg>`,
+        ])
+        .join('');
+}
+
+test('reading what others wrote tells their hosts no key', async ({ app, site, context }) => {
+    const stranger = await startStranger();
+    const own: string[] = [];
+    context.on('request', (request) => {
+        if (request.url().startsWith(site.url) && request.url().includes('/1/user/icon/f1')) {
+            own.push(request.url());
+        }
+    });
+    // The site itself would take some of it out of some texts.
+    await context.route(`${site.url}/webservice/**`, async (route) => {
+        const response = await route.fetch();
+        const type = response.headers()['content-type'] ?? '';
+        if (!type.includes('json')) {
+            return route.fulfill({ response });
+        }
+        const body = await response.text();
+
+        return route.fulfill({
+            response,
+            body: body.replace(/HOSTILE(\w+)/g, (_found, place: string) => writeHostile(place, stranger.host, site.url)),
+        });
+    });
+    const act = <T>(name: string, params = {}) => site.control.act('teacher', name, params) as Promise<T>;
+    const { userprivateaccesskey } = (await site.control.act('student', 'core_webservice_get_site_info')) as Record<
+        string,
+        string
+    >;
+
+    const [forum] = await act<{ id: number }[]>('mod_forum_get_forums_by_courses');
+    const { discussionid } = await act<{ discussionid: number }>('mod_forum_add_discussion', {
+        forumid: forum.id,
+        subject: 'Read this',
+        message: 'HOSTILEpost',
+    });
+    await act('core_comment_add_comments', {
+        comments: [
+            { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog', content: 'HOSTILEcomment' },
+        ],
+    });
+    await act('core_message_send_instant_messages', { messages: [{ touserid: 2, text: 'HOSTILEmessage' }] });
+    const { wikis } = await act<{ wikis: { id: number; name: string }[] }>('mod_wiki_get_wikis_by_courses');
+    const { pages } = await act<{ pages: { id: number; title: string }[] }>('mod_wiki_get_subwiki_pages', {
+        wikiid: wikis.find(({ name }) => name === 'All about the harbour')!.id,
+    });
+    const pageid = pages.find(({ title }) => title === 'Limpets')!.id;
+    await act('mod_wiki_edit_page', { pageid, content: 'HOSTILEwiki' });
+    const { databases } = await act<{ databases: { id: number; name: string }[] }>('mod_data_get_databases_by_courses');
+    const databaseid = databases.find(({ name }) => name === 'A database')!.id;
+    const { fields } = await act<{ fields: { id: number; name: string }[] }>('mod_data_get_fields', { databaseid });
+    const fieldOf = (label: string) => fields.find(({ name }) => name === label)!.id;
+    await act('mod_data_add_entry', {
+        databaseid,
+        data: [
+            { fieldid: fieldOf('Title'), value: '"Read this"' },
+            { fieldid: fieldOf('Why read it?'), value: '"HOSTILEentry"' },
+        ],
+    });
+
+    await logInAs(app, site);
+    const places = {
+        post: [`/mod/forum/discuss.php?d=${discussionid}`, 'page-addon-mod-forum-discussion'],
+        message: ['/message/index.php?id=3', 'page-addon-messages-discussion'],
+        comment: ['/blog/index.php?entryid=2', 'core-comments'],
+        wiki: [`/mod/wiki/view.php?pageid=${pageid}`, 'addon-mod-wiki-index'],
+        entry: [`/mod/data/view.php?d=${databaseid}`, 'addon-mod-data-index'],
+    };
+    for (const [place, [path, selector]] of Object.entries(places)) {
+        await test.step(place, async () => {
+            await followLink(app, site.url + path, app.locator(selector).last());
+            if (place === 'comment') {
+                await app
+                    .locator('core-comments')
+                    .first()
+                    .getByRole('button', { name: /Comments/ })
+                    .click();
+            }
+            await expect
+                .poll(() => stranger.heard.filter((request) => request.startsWith(`/${place}/`)).length)
+                .toBeGreaterThan(20);
+        });
+    }
+    const keys = [userprivateaccesskey, ...site.control.secrets()];
+    expect(stranger.heard.filter((request) => keys.some((key) => request.includes(key)))).toEqual([]);
+    // A file of the site itself does need one.
+    expect(own.some((url) => keys.some((key) => url.includes(key)))).toBe(true);
+    stranger.close();
+});
