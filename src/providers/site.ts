@@ -348,12 +348,21 @@ export class CoreSite {
 
     /** Reads from the site, or from what it said before. */
     read<T = unknown>(method: string, data: object = {}, preSets: CoreSiteReadPreSets<NoInfer<T>> = {}): Promise<T> {
+        const { cacheKey, filter } = preSets;
+
         return this.request<T>(method, data, {
             ...preSets,
+            // What changes the answers that are shown must not find its way into texts that go back to the site.
+            cacheKey: cacheKey && filter === false ? CoreSite.getOriginalKey(cacheKey) : cacheKey,
             getFromCache: preSets.getFromCache ?? true,
             saveToCache: preSets.saveToCache ?? true,
             reusePending: preSets.reusePending ?? true,
         });
+    }
+
+    /** Under which key an answer is stored whose texts have not gone through filters. */
+    static getOriginalKey(cacheKey: string): string {
+        return `written:${cacheKey}`;
     }
 
     /** Has the site change something. */

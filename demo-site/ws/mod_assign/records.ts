@@ -173,8 +173,15 @@ export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
         {
             type: 'comments',
             name: 'Feedback comments',
-            fileareas: [{ area: 'feedback', files: [] }],
-            editorfields: [{ name: 'comments', description: 'Feedback comments', text: call.text(grade.comment), format: 1 }],
+            fileareas: [{ area: 'feedback', files: filesIn('comments', 'feedback') }],
+            editorfields: [
+                {
+                    name: 'comments',
+                    description: 'Feedback comments',
+                    text: call.text(grade.comment, feedbackArea(module, grade.id, 'comments', 'feedback')),
+                    format: 1,
+                },
+            ],
         },
         {
             type: 'file',

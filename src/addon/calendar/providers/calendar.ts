@@ -346,7 +346,9 @@ export class AddonCalendarProvider {
 
     /** @param filter False for the event with its texts as people wrote them. */
     getEventCacheKey(id: number, filter = true): string {
-        return `${ROOT_CACHE_KEY}events:event:${id}${filter ? '' : ':written'}`;
+        const key = `${ROOT_CACHE_KEY}events:event:${id}`;
+
+        return filter ? key : CoreSite.getOriginalKey(key);
     }
 
     private getEventsListPrefix(): string {
@@ -371,7 +373,7 @@ export class AddonCalendarProvider {
 
     private async readEvent(site: CoreSite, id: number, options: AddonCalendarReadOptions): Promise<AddonCalendarEvent> {
         const preSets = {
-            ...this.getPreSets(this.getEventCacheKey(id, options.filter), options),
+            ...this.getPreSets(this.getEventCacheKey(id), options),
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             // An event that the site says is gone must not look alive.
             deleteCacheIfWSError: true,

@@ -2,9 +2,12 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreModals } from '@navigation/modals';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
+import { WRITTEN_TEXT } from '@testing/written-text';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignIndexComponent } from './components/index/index';
@@ -19,6 +22,8 @@ import { AddonModAssignSubmissionDelegate } from './providers/submission-delegat
 import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignWaitingData } from './providers/waiting-data';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
+
+const FRESH = CoreSitesReadingStrategy.OnlyNetwork;
 
 describe('What students hand in and get back', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
@@ -185,6 +190,43 @@ describe('What students hand in and get back', () => {
         const comment = { text: '<p>Better.</p>', format: 1 };
         await TestBed.inject(AddonModAssignFeedbackDelegate).saveFeedbackDraft(assign.id, 5, plugin, comment);
         await shows('Better.');
+    });
+
+    it('keeps what a colleague wrote of a comment, unless a grader changes it', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const name = 'Sketches of a stone';
+        const { id, course } = await tests.getModule(name);
+        const assignments = TestBed.inject(AddonModAssignProvider);
+        const assign = await assignments.getAssignment(course!, id);
+        const [{ userid }] = (await assignments.getSubmissions(assign.id)).submissions!;
+        const form = new URLSearchParams({ grade: '11', 'assignfeedbackcomments_editor[text]': WRITTEN_TEXT });
+        const params = { assignmentid: assign.id, userid, jsonformdata: JSON.stringify(form.toString()) };
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', params);
+        const read = () => assignments.getSubmissionStatus(assign.id, { userId: userid, readingStrategy: FRESH });
+        const gradeId = (await read()).feedback!.grade!.id;
+        tests.site.control.addFile(name, `assignfeedback_comments/feedback/${gradeId}/crab.png`);
+        const plugin = (await read()).feedback!.plugins!.find(({ type }) => type === 'comments')!;
+
+        const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
+        const inputs = { assign, plugin, userId: userid, canEdit: true };
+        Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+        const edit = async (change: (text: string) => string) => {
+            vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementationOnce(async (_page, given) => {
+                const shown = assignments.getSubmissionPluginText((given as { plugin: AddonModAssignPlugin }).plugin);
+                expect(shown).toContain(`/${gradeId}/crab.png"`);
+
+                return { assignfeedbackcomments_editor: change(shown) };
+            });
+            await fixture.componentInstance['editComment']();
+            const data: AddonModAssignPluginData = {};
+            await TestBed.inject(AddonModAssignFeedbackDelegate).preparePluginFeedbackData(assign.id, userid!, plugin, data);
+
+            return data;
+        };
+        expect(await edit((text) => text)).toEqual({});
+        expect(await edit((text) => text.replace('A crab', 'Two crabs'))).toEqual({
+            assignfeedbackcomments_editor: { text: WRITTEN_TEXT.replace('A crab', 'Two crabs'), format: 1 },
+        });
     });
 
     it('comes back with a comment, files, and remarks in the work itself', async () => {

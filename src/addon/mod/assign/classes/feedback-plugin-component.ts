@@ -27,8 +27,12 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
         return Promise.resolve();
     }
 
-    /** Lets the grader change this feedback. Gives nothing if they went back, or may not do it. */
-    protected async editFeedback(): Promise<AddonModAssignInputData | undefined> {
+    /**
+     * Lets the grader change this feedback. Gives nothing if they went back, or may not do it.
+     *
+     * @param plugin As the form is to begin with it.
+     */
+    protected async editFeedback(plugin = this.plugin()): Promise<AddonModAssignInputData | undefined> {
         if (!this.canEdit()) {
             return undefined;
         }
@@ -36,7 +40,7 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
         return this.modals.open('AddonModAssignEditFeedbackModalPage', {
             assign: this.assign(),
             submission: this.submission(),
-            plugin: this.plugin(),
+            plugin,
             userId: this.userId(),
         });
     }

@@ -178,7 +178,8 @@ export abstract class AddonModAssignReading {
         assignId: number,
         options: AddonModAssignSubmissionStatusOptions = {},
     ): Promise<AddonModAssignSubmissionStatus> {
-        const { userId, groupId, isBlind, filter = true, cmId, readingStrategy } = options;
+        const { userId, groupId, isBlind, cmId, readingStrategy } = options;
+        const filter = (options.filter ?? true) && readingStrategy !== CoreSitesReadingStrategy.Original;
         const site = await this.sites.getSite(options.siteId);
         const who = this.fixSubmissionStatusParams(site, userId, groupId, isBlind);
         const params = { assignid: assignId, userid: who.userId, ...(who.groupId ? { groupid: who.groupId } : {}) };

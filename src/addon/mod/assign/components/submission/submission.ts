@@ -35,7 +35,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -370,7 +370,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             confirm: async () =>
                 this.uploads.confirmUploadFile(await this.helper.getSubmissionSizeForCopy(assign, before).catch(() => -1), true),
             send: async () => {
-                await this.helper.copyPreviousAttempt(assign, before);
+                // As it was written: what is shown has gone through filters.
+                const options = { cmId: assign.cmid, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.Original };
+                const written = findPrevious(await this.assignments.getSubmissionStatus(assign.id, options))?.submission;
+                await this.helper.copyPreviousAttempt(assign, written ?? before);
 
                 return true;
             },

@@ -5,6 +5,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { readOriginal } from '@providers/sites/read-original';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { isBlankHtml } from '../../../classes/blank-html';
@@ -12,6 +16,8 @@ import { AddonModAssignFeedbackPluginComponentBase } from '../../../classes/feed
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../../../providers/feedback-delegate';
+import type { AddonModAssignPlugin, AddonModAssignSubmissionStatus } from '../../../providers/records';
+import { isBlindMarking } from '../../../providers/statuses';
 import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
 
 /** The comment that goes with a grade, to be read or written. */
@@ -81,6 +87,9 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly handler = inject(AddonModAssignFeedbackCommentsHandler);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly editor = viewChild(CoreEditorRichTextEditorComponent);
 
@@ -98,11 +107,37 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     }
 
     protected async editComment(): Promise<void> {
-        const [assign, plugin, userId] = [this.assign(), this.plugin(), this.userId()];
-        const inputData = await this.editFeedback();
-        const text = inputData && AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
-        if (text !== undefined) {
-            await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1 });
+        const [assign, userId] = [this.assign(), this.userId()];
+        try {
+            const draft = await this.delegate.getPluginDraftData(assign.id, userId, this.plugin());
+            const plugin = draft ? this.plugin() : await this.readOriginal();
+            const inputData = await this.editFeedback(plugin);
+            // Who changes nothing leaves the comment to the site.
+            if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
+                const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
+                await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1 });
+            }
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
+        }
+    }
+
+    /** The plug-in with its comment as people wrote it: in all languages, and without what filters add. */
+    private async readOriginal(): Promise<AddonModAssignPlugin> {
+        const { id, cmid } = this.assign();
+        const who = { userId: this.userId(), isBlind: isBlindMarking(this.assign()), cmId: cmid, siteId: this.siteId };
+        const find = ({ feedback }: AddonModAssignSubmissionStatus) =>
+            feedback?.plugins?.find(({ type }) => type === this.plugin().type);
+        const loading = this.domUtils.showModalLoading();
+        try {
+            const status = await readOriginal(
+                (readingStrategy) => this.assignments.getSubmissionStatus(id, { ...who, readingStrategy }),
+                (shown) => find(shown)?.editorfields?.map(({ text }) => text) ?? [],
+            );
+
+            return { ...this.plugin(), ...find(status), name: this.plugin().name };
+        } finally {
+            await loading.dismiss();
         }
     }
 

@@ -69,13 +69,15 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
     async hasDataChanged(
         { id }: AddonModAssignAssign,
-        _submission: AddonModAssignSubmission,
+        _submission: AddonModAssignSubmission | undefined,
         plugin: AddonModAssignPlugin,
         inputData: AddonModAssignInputData,
         userId: number,
+        draft?: AddonModAssignPluginData,
     ): Promise<boolean> {
         const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
-        const initial = (await this.getWaiting(id, userId))?.text ?? this.assignments.getSubmissionPluginText(plugin, true);
+        const begun = draft ?? (await this.getWaiting(id, userId));
+        const initial = (begun?.['text'] as string | undefined) ?? this.assignments.getSubmissionPluginText(plugin, true);
 
         // The form has line breaks of one kind only.
         return text !== undefined && text !== initial.replace(/\r\n?/g, '\n');
