@@ -120,6 +120,13 @@ export class CoreSyncProvider {
         return db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, { component, ...condition }, 'id');
     }
 
+    /** All that the site refused of an account, the oldest first. What it belongs to may be gone. */
+    async getAllRefusedWork(siteId?: string): Promise<CoreRefusedWork[]> {
+        const db = await this.sites.getSiteDb(siteId);
+
+        return db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, {}, 'id');
+    }
+
     /** Tells the user something about work that was sent, in the place of refused work, until they dismiss it. */
     async addNotice(
         {

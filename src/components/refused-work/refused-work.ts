@@ -21,7 +21,8 @@ interface ShownWork {
 
 /**
  * What the site refused of the work done offline, with the text and the files of the user, until they dismiss it. It stands at the top of
- * the page of an item (`itemId`) or of an activity (`activityId`).
+ * the page of an item (`itemId`) or of an activity (`activityId`). Without a component it shows all of the account, also of places that
+ * open no more.
  */
 @Component({
     selector: 'core-refused-work',
@@ -85,7 +86,7 @@ interface ShownWork {
 })
 export class CoreRefusedWorkComponent {
     /** Component of the feature. */
-    readonly component = input.required<string>();
+    readonly component = input<string>();
     readonly itemId = input<string | number>();
     readonly activityId = input<string | number>();
     /** The account; the current one if absent. */
@@ -104,8 +105,8 @@ export class CoreRefusedWorkComponent {
         effect(() => void this.load(this.component(), this.itemId(), this.activityId(), this.siteId()));
 
         new CoreScreen().on(CoreSyncProvider.REFUSED_WORK, ({ component, siteId }) => {
-            if (component === this.component() && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
-                void this.load(component, this.itemId(), this.activityId(), siteId);
+            if (component === (this.component() ?? component) && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
+                void this.load(this.component(), this.itemId(), this.activityId(), siteId);
             }
         });
     }
@@ -119,14 +120,21 @@ export class CoreRefusedWorkComponent {
     }
 
     private async load(
-        component: string,
+        component: string | undefined,
         itemId?: string | number,
         activityId?: string | number,
         siteId?: string,
     ): Promise<void> {
         const reading = ++this.reading;
         const place = itemId !== undefined ? { itemId } : activityId !== undefined ? { activityId } : undefined;
-        const works = place ? await this.sync.getRefusedWork(component, place, siteId).catch(() => []) : [];
+        const read = async () => {
+            if (component === undefined) {
+                return this.sync.getAllRefusedWork(siteId);
+            }
+
+            return place ? this.sync.getRefusedWork(component, place, siteId) : [];
+        };
+        const works = await read().catch(() => []);
 
         const list = await Promise.all(
             works.map(async (work) => ({

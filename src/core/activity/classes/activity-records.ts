@@ -1,13 +1,15 @@
 import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreSiteWSPreSets } from '@providers/site/records';
 import { CoreAnswerShape } from '@providers/site/shape';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws/error';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
@@ -58,6 +60,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor(private readonly source: CoreCourseActivityRecordsSource<T>) {}
@@ -80,12 +83,25 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
         return this.find(courseId, 'coursemodule', moduleId, options);
     }
 
-    /** The first one in which a field has this value; ids may be given as texts. */
-    async find(courseId: number, field: keyof T, value: unknown, options?: CoreActivityWSOptions): Promise<T> {
-        const records = await this.getAll(courseId, options);
-        const record = records.find((entry) => String(entry[field]) === String(value));
-        if (!record) {
+    /**
+     * The first one in which a field has this value; ids may be given as texts. That the site has none is a refusal: work for an
+     * activity that is hidden or deleted, or whose course the user has left, would wait for ever.
+     */
+    async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
+        const { OnlyCache, OnlyNetwork } = CoreSitesReadingStrategy;
+        const search = async (readingStrategy = options.readingStrategy): Promise<T | undefined> => {
+            const records = await this.getAll(courseId, { ...options, readingStrategy });
+
+            return records.find((entry) => String(entry[field]) === String(value));
+        };
+        let record = await search();
+        if (!record && options.readingStrategy === OnlyCache) {
             throw new CoreError();
+        }
+        // What is stored may be older than the activity.
+        record ??= options.readingStrategy === OnlyNetwork ? undefined : await search(OnlyNetwork);
+        if (!record) {
+            throw CoreWSError.refused(this.translate.instant('core.course.activitygone'));
         }
 
         return record;

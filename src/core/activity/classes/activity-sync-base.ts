@@ -96,6 +96,13 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         }
     }
 
+    /** The name of an activity in a warning. The activity may be gone, and nobody must lose what they wrote for want of its name. */
+    protected async getActivityName(activityId: number, siteId: string): Promise<string> {
+        const info = await this.courseProvider.findModuleInfo(activityId, this.modName, siteId);
+
+        return info?.name ?? this.translate.instant('core.notavailable');
+    }
+
     /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */
     protected createActivityOutbox<Row extends object, Answer = unknown>({
         files,

@@ -234,6 +234,16 @@ export class CoreCourseProvider {
         return this.modules.getBasicInfoByInstance(instanceId, modName, siteId);
     }
 
+    /**
+     * What the device, or else the site, knows of an activity: enough to name work in it, and to find its files, when the activity
+     * itself is gone.
+     */
+    async findModuleInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
+        const stored = await this.modules.findStoredInfo(instanceId, modName, siteId).catch(() => undefined);
+
+        return stored ?? this.getModuleBasicInfoByInstance(instanceId, modName, siteId).catch(() => undefined);
+    }
+
     /** How a module is graded; false when it is not. */
     async getModuleBasicGradeInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleGradeInfo | false> {
         const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = await this.modules.getBasicInfo(

@@ -1,6 +1,5 @@
 import { inject } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -22,12 +21,7 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
         super({ type: 'assign', component, method: GET_ASSIGNMENTS, list: '' });
     }
 
-    override async find(
-        courseId: number,
-        field: keyof AddonModAssignAssign,
-        value: unknown,
-        options: CoreActivityWSOptions = {},
-    ): Promise<AddonModAssignAssign> {
+    override async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<AddonModAssignAssign[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const read = (more: object) =>
             site.read<Answer>(
@@ -43,12 +37,12 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
             );
         // Older sites do not know the parameter, and older answers were stored without it.
         const { courses } = await read({ includenotenrolledcourses: 1 }).catch(() => read({}));
-        const assign = courses[0]?.assignments.find((entry) => String(entry[field]) === String(value));
-        if (!assign) {
-            throw new CoreError();
-        }
 
-        return { ...assign, coursemodule: assign.cmid, configs: assign.configs ?? [] };
+        return (courses[0]?.assignments ?? []).map((assign) => ({
+            ...assign,
+            coursemodule: assign.cmid,
+            configs: assign.configs ?? [],
+        }));
     }
 
     override get(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignAssign> {

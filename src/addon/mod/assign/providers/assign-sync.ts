@@ -49,7 +49,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         hasArrived: (row, siteId) => this.sender.hasArrived(row, siteId),
         updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
-            name: await this.getName(row, siteId),
+            name: await this.getActivityName(row.assignid, siteId),
             text: this.sender.getText(row),
             folder: await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId),
         }),
@@ -68,7 +68,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         // Who corrects this grade must not be told that somebody else has changed it.
         cleanUp: (row, siteId) => this.readGrade(row, siteId),
         describe: async (row, siteId) => ({
-            name: await this.getName(row, siteId),
+            name: await this.getActivityName(row.assignid, siteId),
             text: `<p>${await this.describeGrade(row, siteId)}</p>${this.sender.getText(row)}`,
         }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
@@ -275,11 +275,15 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Whose grade it was, and which, as HTML. */
     private async describeGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<string> {
         const { assignid, courseid, grade: value, userid } = row;
-        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
-        const getScale = async () => (await this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId)) || undefined;
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId }).catch(() => undefined);
+        const getScale = async () =>
+            (assign && (await this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId))) || undefined;
         const [info, profile] = await Promise.all([
             this.utils.ignoreErrors(getScale()),
-            isBlindMarking(assign) ? undefined : this.utils.ignoreErrors(this.users.getProfile(userid, courseid, true, siteId)),
+            // Whose work it is may be a secret; of an assignment that is gone nobody can tell.
+            !assign || isBlindMarking(assign)
+                ? undefined
+                : this.utils.ignoreErrors(this.users.getProfile(userid, courseid, true, siteId)),
         ]);
         const isNone = value === null || value === '' || value < 0;
         const grade = isNone
@@ -288,13 +292,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const user = profile?.fullname ?? this.translate.instant('addon.mod_assign.participant', { $a: userid });
 
         return this.textUtils.escapeHTML(this.translate.instant('addon.mod_assign.gradeofuser', { user, grade }));
-    }
-
-    private async getName(
-        { courseid, assignid }: Pick<AddonModAssignOfflineSubmissionEntry, 'courseid' | 'assignid'>,
-        siteId: string,
-    ): Promise<string> {
-        return (await this.assignments.getAssignmentById(courseid, assignid, { siteId })).name;
     }
 
     private async refresh(rows: { assignid: number; courseid: number }[], siteId: string): Promise<void> {

@@ -337,9 +337,9 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     /** What the user wrote, with the names of the fields. */
     private async describe(row: AddonModDataOfflineAction, siteId: string): Promise<CoreOutboxDescription> {
-        const [{ name }, fields] = await Promise.all([
-            this.databases.records.find(row.courseid, 'id', row.dataid, { siteId }),
-            this.databases.getFields(row.dataid, { siteId }),
+        const [name, fields] = await Promise.all([
+            this.getActivityName(row.dataid, siteId),
+            this.databases.getFields(row.dataid, { siteId }).catch(() => []),
         ]);
         const describeField = (field: AddonModDataField): string => {
             const values = readSubfields(row.fields, field.id);

@@ -30,11 +30,10 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         send: (row, sending) => this.send(row, sending),
         hasArrived: (row, siteId) => this.hasArrived(row, siteId),
         updateStored: (row, stored) => this.updateStored(row, stored),
-        describe: async ({ feedbackid, courseid, responses }, siteId) => {
-            const { name } = await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId });
-
-            return { name, text: await this.helper.describeAnswers(feedbackid, responses, siteId).catch(() => '') };
-        },
+        describe: async ({ feedbackid, responses }, siteId) => ({
+            name: await this.getActivityName(feedbackid, siteId),
+            text: await this.helper.describeAnswers(feedbackid, responses, siteId).catch(() => ''),
+        }),
         event: AddonModFeedbackSyncProvider.AUTO_SYNCED,
         getEventData: ({ feedbackid }) => ({ feedbackId: feedbackid }),
     });

@@ -60,7 +60,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         },
         findOnSite: (row, options) => this.findDiscussions(row, options),
         updateStored: (row, stored) => this.enterDiscussion(row, stored),
-        describe: (row) => this.describePost(row),
+        describe: (row, siteId) => this.describePost(row, this.offline.getNewDiscussionFolder(row, siteId)),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
         refresh: ([{ forumid }], siteId) => this.forums.invalidateDiscussionsList(forumid, siteId),
         event: AddonModForumSyncProvider.AUTO_SYNCED,
@@ -85,7 +85,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         },
         findOnSite: (row, options) => this.findReplies(row, options),
         updateStored: (row, stored) => this.enterReply(row, stored),
-        describe: (row) => this.describePost(row),
+        describe: (row, siteId) => this.describePost(row, this.offline.getReplyFolder(row, siteId)),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)),
         refresh: async (rows, siteId) => {
             await this.forums.invalidateDiscussionsList(rows[0].forumid, siteId);
@@ -171,8 +171,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         await this.forums.updatePost(Number(post.id), subject, message, { attachmentsid }, sending.siteId);
     }
 
-    private describePost({ name, subject, message }: { name: string; subject: string; message: string }) {
-        return { name, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
+    private describePost({ name, subject, message }: { name: string; subject: string; message: string }, folder: string) {
+        return { name, folder, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
     }
 
     private async findDiscussions(

@@ -15,7 +15,7 @@ import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord, Add
 
 /** What has to be known of a lesson before anything of it is sent. */
 interface Session {
-    accessInfo: AddonModLessonAccessInfo;
+    accessInfo: Pick<AddonModLessonAccessInfo, 'attemptscount' | 'preventaccessreasons'>;
     password?: string;
     /** Whether the site has the retake as begun. */
     isBegun: boolean;
@@ -136,7 +136,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Fails as long as the lesson is closed to the learner. Its teacher may open it again, so that is no refusal. */
-    private checkAccess(accessInfo: AddonModLessonAccessInfo): void {
+    private checkAccess(accessInfo: Session['accessInfo']): void {
         const reason = this.lessons.getPreventAccessReason(accessInfo, true);
         if (reason) {
             throw new CoreError(reason.message);
@@ -182,17 +182,27 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** Only answers are missed. If the whole retake is over, the learner is told once, and not for each of them. */
     private async describe(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<CoreOutboxDescription | undefined> {
-        const { courseid, lessonid, retake, type } = row;
-        const session = await this.getSession(lessonid, siteId);
+        const { lessonid, retake, type } = row;
+        const session = await this.getSession(lessonid, siteId).catch((error): Session => {
+            const isGone = this.isRefusal(error);
+            const closed = { accessInfo: { attemptscount: isGone ? -1 : retake, preventaccessreasons: [] }, isBegun: false };
+            if (isGone) {
+                // Every retake went with the lesson.
+                this.sessions.set(getKey(lessonid, siteId), Promise.resolve(closed));
+            }
+
+            return closed;
+        });
         const isOver = session.accessInfo.attemptscount !== retake;
         if (session.isTold || (!isOver && type !== LessonStep.question)) {
             return undefined;
         }
         session.isTold = isOver;
         const steps = isOver ? await this.offline.getRetakeAttemptsForType(lessonid, retake, LessonStep.question, siteId) : [row];
-        const { name } = await this.lessons.getLessonById(courseid, lessonid, { siteId });
 
-        return steps.length ? { name, text: steps.map(({ shown }) => shown).join('') } : undefined;
+        return steps.length
+            ? { name: await this.getActivityName(lessonid, siteId), text: steps.map(({ shown }) => shown).join('') }
+            : undefined;
     }
 
     private async noteFinished({ lessonid, retake }: AddonModLessonPageAttemptRecord, address: string, siteId: string) {

@@ -391,7 +391,7 @@ export class AddonModLessonProvider {
 
     /** The reason to show to somebody who cannot enter. */
     getPreventAccessReason(
-        { preventaccessreasons: reasons }: AddonModLessonAccessInfo,
+        { preventaccessreasons: reasons }: Pick<AddonModLessonAccessInfo, 'preventaccessreasons'>,
         ignorePassword = false,
         isReview = false,
     ): AddonModLessonPreventAccessReason | undefined {

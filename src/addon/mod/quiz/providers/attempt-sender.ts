@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
@@ -18,12 +19,7 @@ import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type {
-    AddonModQuizPreflightData,
-    AddonModQuizQuestionWSData,
-    AddonModQuizQuizWSData,
-    AddonModQuizReview,
-} from './records';
+import type { AddonModQuizPreflightData, AddonModQuizQuestionWSData, AddonModQuizReview } from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
@@ -33,6 +29,7 @@ const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
+    private readonly courses = inject(CoreCourseProvider);
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly files = inject(CoreFileProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
@@ -124,9 +121,10 @@ export class AddonModQuizAttemptSender {
     async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
         const overtaken = this.overtaken.get(row);
         const [quiz, answers] = await Promise.all([
-            this.quizzes.getQuizById(row.courseid, row.quizid, { siteId }),
+            this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row, siteId),
         ]);
+        const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
         const written = lost.flatMap(([, { answers: own }]) =>
             // Only what was written in an editor is HTML.
@@ -135,10 +133,10 @@ export class AddonModQuizAttemptSender {
         const withFiles = lost.filter(([, { answers: own }]) => own['attachments_offline']).map(([slot]) => slot);
 
         return {
-            name: quiz.name,
+            name,
             text: written.map((text) => `<p>${text}</p>`).join(''),
-            folder: withFiles.length ? await this.gatherFiles(row, quiz, withFiles, siteId) : undefined,
-            ...(overtaken && { getWarning: (error: string) => `${quiz.name}: ${error}` }),
+            folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
+            ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
         };
     }
 
@@ -185,14 +183,9 @@ export class AddonModQuizAttemptSender {
     }
 
     /** Copies the files of some questions into one folder: those in their places go with the attempt. */
-    private async gatherFiles(
-        { id }: Row,
-        { coursemodule }: AddonModQuizQuizWSData,
-        slots: readonly number[],
-        siteId: string,
-    ): Promise<string> {
+    private async gatherFiles({ id }: Row, cmId: number, slots: readonly number[], siteId: string): Promise<string> {
         const folder = `${this.files.getSiteFolder(siteId)}/offlinequiz/${id}`;
-        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: coursemodule, siteId };
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: cmId, siteId };
         for (const slot of slots) {
             const source = this.questions.getQuestionFolder({ type: 'essay', slot, html: '' }, owner);
             await this.utils.ignoreErrors(this.files.copyDir(source, `${folder}/${slot}`));

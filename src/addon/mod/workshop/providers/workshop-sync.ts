@@ -48,7 +48,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         hasArrived: (row, siteId) => this.hasSubmissionArrived(row, siteId),
         updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
-            name: await this.getName(row, siteId),
+            name: await this.getActivityName(row.workshopid, siteId),
             text: row.action === 'delete' ? '' : `<p><strong>${this.textUtils.escapeHTML(row.title)}</strong></p>${row.content}`,
         }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
@@ -64,7 +64,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         hasArrived: (row, siteId) => this.hasAssessmentArrived(row, siteId),
         updateStored: (row, stored) => this.enterAssessment(row, stored),
         describe: async (row, siteId) => ({
-            name: await this.getName(row, siteId),
+            name: await this.getActivityName(row.workshopid, siteId),
             text: this.describeAssessment(row.inputdata),
         }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
@@ -84,7 +84,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             await this.workshops.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId);
             await this.workshops.getSubmission(workshopid, submissionid, fresh).catch(() => undefined);
         },
-        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: row.feedbacktext }),
+        describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
@@ -102,7 +102,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             await this.workshops.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId);
             await this.workshops.getAssessment(workshopid, assessmentid, fresh).catch(() => undefined);
         },
-        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: row.feedbacktext }),
+        describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
@@ -358,10 +358,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             }
         }
         throw CoreWSError.refused(this.translate.instant(warning));
-    }
-
-    private async getName({ courseid, workshopid }: { courseid: number; workshopid: number }, siteId: string): Promise<string> {
-        return (await this.workshops.getWorkshopById(courseid, workshopid, { siteId })).name;
     }
 
     private async refresh(rows: { workshopid: number }[], siteId: string): Promise<void> {

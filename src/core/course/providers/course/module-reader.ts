@@ -123,6 +123,21 @@ export class CoreCourseModuleReader {
         );
     }
 
+    /** What is stored of a module, which the site may not tell of any more. */
+    async findStoredInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
+        const site = await this.sites.getSite(siteId);
+        const isMeant = ({ instance, modname }: Pick<CoreCourseModuleBasicInfo, 'instance' | 'modname'>) =>
+            modname === modName && Number(instance) === Number(instanceId);
+        const inCourse = await this.findInCourses(site, instanceId, isMeant);
+
+        return (
+            inCourse?.cm ??
+            site.findStored(`${ROOT_CACHE_KEY}module`, String(instanceId), ({ cm }: BasicInfoAnswer) =>
+                cm && isMeant(cm) ? cm : undefined,
+            )
+        );
+    }
+
     async invalidate(moduleId: number, siteId?: string, modName?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
 

@@ -26,6 +26,7 @@ import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -67,6 +68,8 @@ export class CoreMainMenuPage implements OnInit {
     protected readonly loaded = computed(() => this.menuDelegate.areHandlersLoaded());
     protected readonly isOnline = signal(true);
     protected readonly justCameOnline = signal(false);
+    /** How much refused work waits under "More", so that people learn of it wherever they are. */
+    protected readonly refused = signal('');
 
     private readonly appProvider = inject(CoreAppProvider);
     private readonly injector = inject(Injector);
@@ -77,6 +80,7 @@ export class CoreMainMenuPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly network = inject(DeviceNetwork);
     private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly sync = inject(CoreSyncProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly screen = new CoreScreen();
     private readonly mainTabs = viewChild(CoreIonTabsComponent);
@@ -123,6 +127,10 @@ export class CoreMainMenuPage implements OnInit {
                 setTimeout(() => this.resized(), KEYBOARD_DELAY);
             }
         });
+
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        this.screen.on(CoreSyncProvider.REFUSED_WORK, () => void this.countRefused(siteId), siteId);
+        void this.countRefused(siteId);
 
         this.followNetwork();
         this.appProvider.setMainMenuOpen(this.mainMenuId, true);
@@ -188,6 +196,11 @@ export class CoreMainMenuPage implements OnInit {
         } catch {
             // Nothing opens such an address; the user is inside the site all the same.
         }
+    }
+
+    private async countRefused(siteId: string): Promise<void> {
+        const works = await this.sync.getAllRefusedWork(siteId).catch(() => []);
+        this.refused.set(works.length ? String(works.length) : '');
     }
 
     private followNetwork(): void {

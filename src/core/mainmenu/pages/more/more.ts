@@ -14,6 +14,7 @@ import { NavController } from '@navigation/nav-controller';
 import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -59,6 +60,7 @@ interface MenuRow {
         CoreNamePipe,
         CoreExternalContentDirective,
         CoreIconComponent,
+        CoreRefusedWorkComponent,
         IonBadge,
         IonContent,
         IonHeader,
