@@ -19,7 +19,12 @@ import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizPreflightData, AddonModQuizQuestionWSData, AddonModQuizReview } from './records';
+import type {
+    AddonModQuizPreflightData,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+    AddonModQuizReview,
+} from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
