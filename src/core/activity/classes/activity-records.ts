@@ -101,7 +101,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
         // What is stored may be older than the activity.
         record ??= options.readingStrategy === OnlyNetwork ? undefined : await search(OnlyNetwork);
         if (!record) {
-            throw CoreWSError.refused(this.translate.instant('core.course.activitygone'));
+            throw CoreWSError.refused(this.translate.instant('core.course.errorgetmodule'));
         }
 
         return record;
