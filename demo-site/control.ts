@@ -210,6 +210,31 @@ export class Control {
         this.site.state.addFile({ area, filepath: '/', filename, content: Buffer.from(content), mimetype: 'image/png' });
     }
 
+    /** Has somebody upload files in a browser, by their folders and names: `{ '/drafts/essay.txt': 'One' }`. Gives the draft area. */
+    fillDraft(username: string, contents: Record<string, string>): number {
+        const { state } = this.site;
+        const id = state.newId();
+        for (const [path, content] of Object.entries(contents)) {
+            const start = path.lastIndexOf('/') + 1;
+            state.addFile({
+                area: `${context.user(this.user(username).id)}/user/draft/${id}`,
+                filepath: path.slice(0, start),
+                filename: path.slice(start),
+                mimetype: 'text/plain',
+                content: Buffer.from(content),
+            });
+        }
+
+        return id;
+    }
+
+    /** The text of a file at its address. */
+    readFile(address: string): string {
+        const path = decodeURIComponent(new URL(address).pathname.replace(/^.*?pluginfile\.php\//, ''));
+
+        return this.site.state.file(path)!.content.toString();
+    }
+
     /**
      * Has somebody use the site elsewhere, through one of its functions: `act('teacher', 'mod_forum_add_discussion', { ... })`.
      * What changes counts as changed from the next second on.

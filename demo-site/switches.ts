@@ -2,9 +2,10 @@ import type { Exchange, ReceivedRequest } from './exchange.ts';
 
 /**
  * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
- * in the middle, an answer that stops there without an end, or one that never comes.
+ * in the middle, an answer that stops there without an end, or one that never comes. With 403 and 200 comes a reason as data, as some
+ * sites send it in place of a file.
  */
-export type Failure = 'error500' | 'cut' | 'html' | 'truncated' | 'stall' | 'silence';
+export type Failure = 'error500' | 'error403' | 'error200' | 'cut' | 'html' | 'truncated' | 'stall' | 'silence';
 
 interface FailureRule {
     on: string;
@@ -72,9 +73,14 @@ export class Switches {
 
             return true;
         }
-        switch (this.takeFailure(names)) {
+        const failure = this.takeFailure(names);
+        switch (failure) {
             case 'error500':
                 exchange.html('<h1>Internal Server Error</h1>', 500);
+                return true;
+            case 'error403':
+            case 'error200':
+                exchange.json({ error: 'You may not have this file.', errorcode: 'nopermissions' }, failure === 'error200' ? 200 : 403);
                 return true;
             case 'cut':
                 exchange.request.socket.destroy();

@@ -76,6 +76,8 @@ export interface CoreWSHttpRequestOptions {
 export interface CoreWSFileUploadOptions {
     /** The name that the site stores. */
     fileName?: string;
+    /** The folder that it gets there, from "/" to "/"; "/" by default. */
+    filePath?: string;
     mimeType?: string;
     /** "draft" by default. */
     fileArea?: string;

@@ -168,7 +168,12 @@ export class CoreWSTransfers {
             fileName: options.fileName,
             mimeType: options.mimeType,
             httpMethod: 'POST',
-            params: { token: preSets.wsToken, filearea: options.fileArea || 'draft', itemid: options.itemId || 0 },
+            params: {
+                token: preSets.wsToken,
+                filearea: options.fileArea || 'draft',
+                itemid: options.itemId || 0,
+                ...(options.filePath && options.filePath !== '/' ? { filepath: options.filePath } : {}),
+            },
             chunkedMode: false,
             headers: { Connection: 'close' },
         };

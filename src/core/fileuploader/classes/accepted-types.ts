@@ -49,8 +49,10 @@ export class CoreAcceptedTypes {
             mimetype,
             this.mimetypes.getMimeType(extension),
             this.mimetypes.getMimeType(this.mimetypes.getFileExtension(name)),
-        ];
-        if (!types.some((type) => type) || types.some((type) => type && accepted.includes(type))) {
+        ].filter((type): type is string => !!type);
+        // Of a type that only the site knows, the extension itself is accepted.
+        const ending = name.slice(name.lastIndexOf('.')).toLowerCase();
+        if (!types.length || [...types, ending].some((type) => accepted.includes(type))) {
             return undefined;
         }
 
@@ -85,7 +87,7 @@ export class CoreAcceptedTypes {
             name: mimetype ? this.mimetypes.getMimetypeDescription(mimetype) : false,
             extlist: extension,
             // Choosers of files take an extension too. Left out, files of a kind that only the site knows could not be chosen.
-            mimetypes: [mimetype ?? extension],
+            mimetypes: [mimetype ?? extension.toLowerCase()],
         };
     }
 }

@@ -17,6 +17,26 @@ export function isLocalFile(file: CoreAttachment): file is CoreLocalAttachment {
     return 'name' in file && !!file.name;
 }
 
+/** The folder of a file, from "/" to "/". What people add has none. */
+export function getFolder(file: CoreAttachment): string {
+    const path = (!isLocalFile(file) && file.filepath?.replace(/^\/+|\/+$/g, '')) || '';
+
+    return path ? `/${path}/` : '/';
+}
+
+/** Where a file lies among those of its form: two folders may hold files of one name. */
+export function getPath(file: CoreAttachment): string {
+    return getFolder(file) + ((isLocalFile(file) ? file.name : file.filename) ?? '');
+}
+
+/** What has to be known of a file of the site to hand it in again as it is. */
+export function describeSiteFile(file: CoreWSExternalFile): CoreWSExternalFile {
+    const { filename, filepath, fileurl, url, filesize, timemodified, isexternalfile, repositorytype } = file;
+    const known = { filename, filepath, fileurl, url, filesize, timemodified, isexternalfile, repositorytype };
+
+    return Object.fromEntries(Object.entries(known).filter(([, value]) => value !== undefined && value !== null));
+}
+
 /** The same files in another order are another list. */
 export function areFileListDifferent(a: readonly CoreAttachment[] = [], b: readonly CoreAttachment[] = []): boolean {
     return a.length !== b.length || a.some((file, index) => !isSameFile(file, b[index]));
@@ -27,10 +47,11 @@ export function getFilesToDelete(
     original: readonly CoreWSExternalFile[],
     current: readonly CoreAttachment[] = [],
 ): CoreDraftFile[] {
-    const kept = new Set(current.map((file) => (isLocalFile(file) ? undefined : file.fileurl)));
+    // Addresses of drafts change with each step that is saved.
+    const kept = new Set(current.filter((file) => !isLocalFile(file)).map(getPath));
 
     return original
-        .filter(({ fileurl }) => !kept.has(fileurl))
+        .filter((file) => !kept.has(getPath(file)))
         .map(({ filepath = '/', filename = '' }) => ({ filepath, filename }));
 }
 
@@ -38,5 +59,5 @@ export function getFilesToDelete(
 function isSameFile(a: CoreAttachment, b: CoreAttachment): boolean {
     return isLocalFile(a) && isLocalFile(b)
         ? a.fullPath === b.fullPath
-        : !isLocalFile(a) && !isLocalFile(b) && a.filename === b.filename;
+        : !isLocalFile(a) && !isLocalFile(b) && getPath(a) === getPath(b);
 }

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { MemoryFile } from '@testing/files';
@@ -66,6 +67,9 @@ describe('CoreFileUploaderProvider', () => {
         [['image/png'], 'photo', 'image/jpeg', 'jpg'],
         [['.strange'], 'model.strange', undefined, undefined],
         [['.strange'], 'report.pdf', undefined, 'pdf'],
+        // The device knows more types than the app.
+        [['.strange'], 'model.STRANGE', 'image/vnd.strange', undefined],
+        [['.strange'], 'report.pdf', 'application/pdf', 'pdf'],
     ])('takes, of %j, the file %s of the type %s: refusal %s', (accepted, name, type, refused) => {
         const message = refused && `Refused: ${refused}`;
         expect(uploader.isInvalidMimetype(accepted, name, type)).toBe(message);
@@ -133,6 +137,21 @@ describe('CoreFileUploaderProvider', () => {
 
         await expect(uploader.storeFilesToUpload(folder, chosen)).rejects.toBe('No room');
         expect(await uploader.getStoredFiles(folder)).toEqual([]);
+        expect(await files.getDirectoryContents('tmp')).toHaveLength(2);
+    });
+
+    it('keeps what waits as it was until all that takes its place is there', async () => {
+        await uploader.storeFilesToUpload(folder, [await write('tmp/essay.txt', 'first')]);
+        const chosen = [await write('tmp/essay.txt', 'corrected'), await write('tmp/more.txt')];
+        const copy = files.copyFile.bind(files);
+        const copying = vi.spyOn(files, 'copyFile').mockImplementationOnce(copy).mockRejectedValueOnce('No room');
+        const read = async () => Promise.all((await uploader.getStoredFiles(folder)).map(async (file) => (await file.file()).text()));
+
+        await expect(uploader.storeFilesToUpload(folder, chosen)).rejects.toBe('No room');
+        expect(await read()).toEqual(['first']);
+        copying.mockRestore();
+        await uploader.storeFilesToUpload(folder, chosen.slice(0, 1));
+        expect(await read()).toEqual(['corrected']);
         expect(await files.getDirectoryContents('tmp')).toHaveLength(2);
     });
 
@@ -213,6 +232,58 @@ describe('CoreFileUploaderProvider', () => {
                 'Notes(1).txt',
                 'other.txt',
             ]);
+        });
+
+        const fill = (contents: Record<string, string>) => site.control.fillDraft('student', contents);
+        const readAll = (list: CoreWSExternalFile[]) =>
+            Object.fromEntries(
+                list.map(({ filepath, filename, fileurl }) => [`${filepath}${filename}`, site.control.readFile(fileurl!)]),
+            );
+        const sendStored = async (list: CoreAttachment[]) => {
+            const record = await uploader.storeFilesToUpload(folder, list);
+
+            return save(await uploader.uploadStoredFiles(JSON.parse(JSON.stringify(record)), folder, 'example', 1, siteId));
+        };
+
+        it('hands in again what is there: in its folder, with its name, as it is now', async () => {
+            const contents = { '/index.html': 'home', '/a/index.html': 'a', '/a/b/index.html': 'b', '/Index.html': 'other' };
+            let list = await sendStored(await save(fill(contents)));
+            expect(readAll(list)).toEqual(contents);
+
+            // Within the same second, and later.
+            for (const corrected of ['corrected', 'again']) {
+                await save(fill({ ...contents, '/index.html': corrected }));
+                list = await save(fill({ ...contents, '/index.html': corrected }));
+                list = await sendStored(list);
+                expect(readAll(list)).toEqual({ ...contents, '/index.html': corrected });
+            }
+            list = await sendStored([...list, await write('tmp/index.html', 'new')]);
+            expect(readAll(list)).toMatchObject({ '/index.html': 'again', '/index(1).html': 'new', '/a/index.html': 'a' });
+        });
+
+        it('hands in interactive content as people made it, not as the site prepared it to be played', async () => {
+            const pluginFiles = TestBed.inject(CorePluginFileDelegate);
+            const getDownloadableFile = () => ({ fileurl: `${site.url}/prepared` });
+            vi.spyOn(pluginFiles, 'getHandlerForFile').mockReturnValue({ name: 'h5p', getDownloadableFile });
+            const [package_] = await save(fill({ '/quiz.h5p': 'original' }));
+            expect(readAll(await sendStored([package_]))).toEqual({ '/quiz.h5p': 'original' });
+        });
+
+        it('never hands in an error in place of a file, and refuses what the site does not give', async () => {
+            const [notes] = await save(fill({ '/notes.txt': 'notes' }));
+            const isRefusal = async () => {
+                const error: unknown = await sendStored([notes]).catch((reason: unknown) => reason);
+
+                return TestBed.inject(CoreUtilsProvider).isWebServiceError(error);
+            };
+            for (const failure of ['error200', 'error403', 'html'] as const) {
+                site.control.fail(failure, 'notes.txt', 2);
+                expect(await isRefusal(), failure).toBe(true);
+                site.control.behave();
+            }
+            site.control.fail('error500', 'notes.txt', 1);
+            expect(await isRefusal()).toBe(false);
+            expect(readAll(await sendStored([notes]))).toEqual({ '/notes.txt': 'notes' });
         });
 
         it('does not wait for ever for a file that the site no longer has', async () => {

@@ -5,10 +5,9 @@ import { Subject } from 'rxjs';
 import { CoreModals } from '@navigation/modals';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
-import type { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceFileError, FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolComponentId } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';
@@ -17,7 +16,8 @@ import { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFi
 
 import { CoreAcceptedTypes, CoreFileUploaderTypeList } from '../classes/accepted-types';
 import * as lists from '../classes/file-list';
-import { CoreAttachment, CoreDraftFile, CoreLocalAttachment, isLocalFile } from '../classes/file-list';
+import { CoreAttachment, CoreDraftFile, CoreLocalAttachment, getFolder, getPath, isLocalFile } from '../classes/file-list';
+import { SiteFileSource } from '../classes/site-file-source';
 import { CoreFileUploaderOptions, UploadOptionsBuilder } from '../classes/upload-options';
 
 export type { CoreFileUploaderTypeList, CoreFileUploaderTypeListInfoEntry } from '../classes/accepted-types';
@@ -27,7 +27,7 @@ export type { CoreFileUploaderOptions } from '../classes/upload-options';
 /** What a feature stores, beside its offline work, about the files of a form. */
 export interface CoreFileUploaderOfflineFiles {
     /** The files that the site has. */
-    online: Pick<CoreWSExternalFile, 'filename' | 'fileurl'>[];
+    online: CoreWSExternalFile[];
     /** How many files of the device lie in the folder of the work. */
     offline: number;
     /** When they were stored. A file may be replaced by one of its name, and the work must not look the same then. */
@@ -44,7 +44,6 @@ export class CoreFileUploaderProvider {
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly camera = inject(DeviceCamera);
     private readonly mediaCapture = inject(DeviceMediaCapture);
@@ -52,6 +51,7 @@ export class CoreFileUploaderProvider {
     private readonly translate = inject(TranslateService);
     private readonly types = new CoreAcceptedTypes();
     private readonly options = new UploadOptionsBuilder();
+    private readonly siteFiles = new SiteFileSource();
 
     /** Each tells when its kind of capture starts (true) and ends. */
     readonly onGetPicture = new Subject<boolean>();
@@ -110,22 +110,32 @@ export class CoreFileUploaderProvider {
 
         const folder = folderPath.replace(/^\/|\/$/g, '');
         const isStored = ({ fullPath }: FileEntry) => this.files.getFileAndDirectoryFromPath(fullPath).directory === `/${folder}`;
-        await this.files.removeUnusedFiles(folder, local);
+        const kept = local.filter(isStored);
+        const names = this.noteNames(kept);
+        const earlier = new Set((await this.files.getDirectoryContents(folder).catch(() => [])).map(({ name }) => name));
+        const added = local
+            .filter((file) => !isStored(file))
+            .map((file) => {
+                const name = this.takeName(names, file.name);
+                const target = `${folder}/${name}`;
 
-        const names = this.noteNames(local.filter(isStored));
-        const copies = await Promise.allSettled(
-            local
-                .filter((file) => !isStored(file))
-                .map((file) => this.files.copyFile(file.toURL(), `${folder}/${this.takeName(names, file.name)}`)),
-        );
+                // One that is replaced goes only when all others are there.
+                return { file, target, path: earlier.has(name) ? `${CoreFileProvider.TMPFOLDER}/${crypto.randomUUID()}` : target };
+            });
+        const copies = await Promise.allSettled(added.map(({ file, path }) => this.files.copyFile(file.toURL(), path)));
         const failure = copies.find((copy) => copy.status === 'rejected');
         if (failure) {
             await Promise.all(copies.map((copy) => copy.status === 'fulfilled' && copy.value.remove().catch(() => undefined)));
             throw failure.reason;
         }
+        const stored = copies.flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));
+        await this.files.removeUnusedFiles(folder, [...kept, ...stored]);
+        await Promise.all(
+            added.filter(({ path, target }) => path !== target).map(({ path, target }) => this.files.moveFile(path, target)),
+        );
 
         return {
-            online: online.map(({ filename, fileurl }) => ({ filename, fileurl })),
+            online: online.map(lists.describeSiteFile),
             offline: local.length,
             ...(local.length ? { time: Date.now() } : {}),
         };
@@ -237,13 +247,13 @@ export class CoreFileUploaderProvider {
             return 1;
         }
 
-        const names = this.noteNames([]);
+        // Files that the site has keep their names.
+        const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
         const upload = (file: CoreAttachment, itemId: number) => {
-            const name = this.takeName(names, (isLocalFile(file) ? file.name : file.filename) ?? '');
+            const name = isLocalFile(file) ? this.takeName(names, file.name) : (file.filename ?? '');
 
             return this.uploadAs(name, file, itemId, component, componentId, siteId);
         };
-        // Files that the site has keep their names.
         const [first, ...others] = [...files.filter((file) => !isLocalFile(file)), ...files.filter(isLocalFile)];
         const itemId = await upload(first, 0);
         await allSettledOrFail(others.map((file) => upload(file, itemId)));
@@ -335,39 +345,14 @@ export class CoreFileUploaderProvider {
         componentId: CoreFilepoolComponentId | undefined,
         siteId: string,
     ): Promise<number> {
-        const uri = isLocalFile(file) ? file.toURL() : await this.fetchSiteFile(name, file, component, componentId, siteId);
-        // The stored copy of a file of the site stays: other screens show it without a network.
-        const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
-
-        return (await this.uploadFile(uri, options, undefined, siteId)).itemid;
-    }
-
-    private async fetchSiteFile(
-        name: string,
-        file: CoreWSExternalFile,
-        component: string | undefined,
-        componentId: CoreFilepoolComponentId | undefined,
-        siteId: string,
-    ): Promise<string> {
-        const url = file.url || file.fileurl || '';
-        const { timemodified } = file;
+        const source = isLocalFile(file)
+            ? { uri: file.toURL() }
+            : await this.siteFiles.fetch(file, component, componentId, siteId);
+        const options = this.getFileUploadOptions(source.uri, name, undefined, false, 'draft', itemId);
         try {
-            return await this.filepool.downloadUrl(
-                siteId,
-                url,
-                false,
-                component,
-                componentId,
-                timemodified,
-                undefined,
-                undefined,
-                file,
-            );
-        } catch (error) {
-            // Work that waits would wait for it for ever.
-            throw [404, 410].includes((error as DeviceFileTransferError | undefined)?.http_status ?? 0)
-                ? CoreWSError.refused(this.translate.instant('core.fileuploader.errorfilegone', { $a: name }))
-                : error;
+            return (await this.uploadFile(source.uri, { ...options, filePath: getFolder(file) }, undefined, siteId)).itemid;
+        } finally {
+            await source.dismiss?.();
         }
     }
 
@@ -386,10 +371,12 @@ export class CoreFileUploaderProvider {
         }
     }
 
-    /** The names that are taken, in lower case. */
+    /** The names that are taken where new files go, in lower case. */
     private noteNames(files: CoreAttachment[]): Record<string, true> {
         return Object.fromEntries(
-            files.map((file) => [((isLocalFile(file) ? file.name : file.filename) ?? '').toLowerCase(), true] as const),
+            files
+                .filter((file) => getFolder(file) === '/')
+                .map((file) => [getPath(file).slice(1).toLowerCase(), true] as const),
         );
     }
 

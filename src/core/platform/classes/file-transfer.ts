@@ -73,7 +73,9 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
             }
 
             const writer = await opening;
-            await this.receive(response, writer, signal);
+            await this.receive(response, writer, signal, (error) => {
+                throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
+            });
 
             return await writer.close();
         } catch (error) {
@@ -161,7 +163,12 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
     }
 
     /** Writes the answer as it comes. Fails when it ends before all that was announced. */
-    private async receive(response: Response, writer: DeviceFileWriter, signal: AbortSignal): Promise<void> {
+    private async receive(
+        response: Response,
+        writer: DeviceFileWriter,
+        signal: AbortSignal,
+        refuse: (error: SentError) => never,
+    ): Promise<void> {
         // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
         const isPacked = !!response.headers.get('Content-Encoding');
         const total = isPacked ? 0 : Number(response.headers.get('Content-Length')) || 0;
@@ -178,6 +185,13 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                 block.push(value);
                 blockLength += value.length;
                 loaded += value.length;
+            }
+            if (done && loaded === blockLength) {
+                // Some sites say that all is well, and send the reason why it is not.
+                const error = await readSentError(response, block);
+                if (error) {
+                    refuse(error);
+                }
             }
             if (blockLength >= blockSize || (done && blockLength)) {
                 await writer.write(new Blob(block));
@@ -230,6 +244,29 @@ function readHeaders(text: string): Record<string, string> {
     const lines = text.split('\n').filter((line) => line.includes(':'));
 
     return Object.fromEntries(lines.map((line) => [line.slice(0, line.indexOf(':')), line.slice(line.indexOf(':') + 1).trim()]));
+}
+
+/** What a site sends in place of a file. */
+interface SentError {
+    error: string;
+    errorcode: string;
+}
+
+const errorFields = ['error', 'errorcode', 'exception', 'message', 'stacktrace', 'debuginfo', 'reproductionlink'];
+
+async function readSentError({ headers }: Response, content: Uint8Array<ArrayBuffer>[]): Promise<SentError | undefined> {
+    if (!headers.get('Content-Type')?.includes('json')) {
+        return undefined;
+    }
+    const answer = parseJSON(await new Blob(content).text()) as Partial<SentError> | null;
+    const isError =
+        !!answer &&
+        typeof answer === 'object' &&
+        typeof answer.error === 'string' &&
+        typeof answer.errorcode === 'string' &&
+        Object.keys(answer).every((name) => errorFields.includes(name));
+
+    return isError ? (answer as SentError) : undefined;
 }
 
 function parseJSON(text: string): unknown {
