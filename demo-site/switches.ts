@@ -80,7 +80,10 @@ export class Switches {
                 return true;
             case 'error403':
             case 'error200':
-                exchange.json({ error: 'You may not have this file.', errorcode: 'nopermissions' }, failure === 'error200' ? 200 : 403);
+                exchange.json(
+                    { error: 'You may not have this file.', errorcode: 'nopermissions' },
+                    failure === 'error200' ? 200 : 403,
+                );
                 return true;
             case 'cut':
                 exchange.request.socket.destroy();

@@ -81,6 +81,11 @@ export abstract class DeviceFiles {
     abstract load(): Promise<string>;
     abstract isAvailable(): boolean;
 
+    /** Whether another window of the app is open, and may need what it has put there. */
+    areUsedElsewhere(): Promise<boolean> {
+        return Promise.resolve(false);
+    }
+
     abstract resolveLocalFilesystemUrl(url: string): Promise<DeviceEntry>;
     abstract resolveDirectoryUrl(url: string): Promise<DirectoryEntry>;
     abstract getFile(folder: string, name: string): Promise<FileEntry>;

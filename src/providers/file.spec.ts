@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { zipSync } from 'fflate';
 
-import { DeviceFileError } from '@device/files';
+import { DeviceFileError, DeviceFiles } from '@device/files';
 import { MemoryFile } from '@testing/files';
 import { provideTesting } from '@testing/providers';
 
@@ -36,6 +36,11 @@ describe('CoreFileProvider', () => {
 
         await files.removeFile('tmp/a/b.txt');
         expect(await failure(files.getFile('tmp/a/b.txt'))).toBe(DeviceFileError.NOT_FOUND);
+        // What another window has there may belong to an open form.
+        const other = vi.spyOn(TestBed.inject(DeviceFiles), 'areUsedElsewhere').mockResolvedValueOnce(true);
+        await files.clearTmpFolder();
+        await files.getDir('tmp');
+        other.mockRestore();
         await files.clearTmpFolder();
         await files.clearTmpFolder();
         expect(await failure(files.getDir('tmp'))).toBe(DeviceFileError.NOT_FOUND);
@@ -142,8 +147,15 @@ describe('CoreFileProvider', () => {
         for (const [folder, name, extension, expected] of cases) {
             expect(await files.getUniqueNameInFolder(folder, name, extension)).toBe(expected);
         }
-        const long = await files.getUniqueNameInFolder('used', `${'é🎓'.repeat(100)}.pdf`);
-        expect(new TextEncoder().encode(long).length).toBeLessThan(210);
+        for (const [folder, ending] of [
+            ['used', '.pdf'],
+            ['used', '.drawing'],
+            ['missing', '.pdf'],
+        ]) {
+            const long = await files.getUniqueNameInFolder(folder, `${'é🎓'.repeat(100)}${ending}`);
+            expect(new TextEncoder().encode(long).length).toBeLessThan(210);
+            expect(long.endsWith(ending)).toBe(true);
+        }
         expect(files.calculateUniqueName({ notes: 1 }, 'notes')).toBe('notes(1)');
     });
 

@@ -200,8 +200,11 @@ export class CoreFileProvider {
         await (await this.getExternalFile(url)).remove();
     }
 
-    /** So that nothing of an earlier run stays. */
+    /** So that nothing of an earlier run stays. What another window has there may belong to an open form. */
     async clearTmpFolder(): Promise<void> {
+        if (await this.files.areUsedElsewhere()) {
+            return;
+        }
         await this.removeDir(CoreFileProvider.TMPFOLDER).catch((error) => {
             if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
                 throw error;

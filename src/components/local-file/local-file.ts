@@ -18,7 +18,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { getShownName } from '@components/file/file-name';
 import { CoreIconComponent } from '@components/icon/icon';
-import { FileEntry } from '@device/files';
+import { DeviceFileError, FileEntry } from '@device/files';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -155,7 +155,12 @@ export class CoreLocalFileComponent {
             await this.dom.showDeleteConfirm('core.confirmdeletefile');
             const loading = this.dom.showModalLoading('core.deleting', true);
             try {
-                await this.files.removeFile(this.relativePath());
+                await this.files.removeFile(this.relativePath()).catch((error) => {
+                    // One that is gone already must not stay in the list.
+                    if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
+                        throw error;
+                    }
+                });
                 this.onDelete.emit();
             } finally {
                 loading.dismiss();

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { isLocalFile } from '@core/fileuploader/classes/file-list';
+import { getPath, isLocalFile } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -44,9 +44,14 @@ export class AddonQtypeEssayFiles {
      */
     private readonly copies = new WeakMap<CoreAttachment, CoreLocalAttachment>();
 
+    /** The lists on screen. The same question may be open in two places. */
+    private readonly lists = new WeakMap<CoreQuestionRecord, CoreAttachment[]>();
+
     /** The files on screen. */
     getAll(question: CoreQuestionRecord, owner: CoreQuestionOwner): CoreAttachment[] {
-        return this.session.getFiles<CoreAttachment>(owner.component, this.getId(question, owner), owner.siteId);
+        const own = this.lists.get(question);
+
+        return own ?? this.session.getFiles<CoreAttachment>(owner.component, this.getId(question, owner), owner.siteId);
     }
 
     /** Whether the files on screen are others than the site has. */
@@ -65,6 +70,7 @@ export class AddonQtypeEssayFiles {
                   ),
               )
             : [...this.getOnline(question)];
+        this.lists.set(question, files);
         this.session.setFiles(owner.component, this.getId(question, owner), files, owner.siteId);
 
         return files;
@@ -106,9 +112,8 @@ export class AddonQtypeEssayFiles {
         if (toDelete.length) {
             await this.uploader.deleteDraftFiles(draftId, toDelete, owner.siteId);
             removed.forEach((file) => draft.local.delete(file));
-            draft.online = draft.online.filter(({ fileurl }) =>
-                files.some((file) => 'fileurl' in file && file.fileurl === fileurl),
-            );
+            const gone = new Set(toDelete.map(getPath));
+            draft.online = draft.online.filter((file) => !gone.has(getPath(file)));
         }
 
         const added = files.filter((file) => !draft.local.has(file as CoreLocalAttachment));
@@ -133,8 +138,12 @@ export class AddonQtypeEssayFiles {
     /** Drops what was only kept for the screen, once that is gone. Until then people may save again. */
     close(question: CoreQuestionRecord, owner: CoreQuestionOwner, files: CoreAttachment[]): void {
         this.uploader.clearTmpFiles(files);
-        if (this.getAll(question, owner) === files) {
-            this.session.clearFiles(owner.component, this.getId(question, owner), owner.siteId);
+        const id = this.getId(question, owner);
+        if (this.lists.get(question) === files) {
+            this.lists.delete(question);
+        }
+        if (this.session.getFiles<CoreAttachment>(owner.component, id, owner.siteId) === files) {
+            this.session.clearFiles(owner.component, id, owner.siteId);
         }
     }
 

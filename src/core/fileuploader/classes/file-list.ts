@@ -48,10 +48,10 @@ export function getFilesToDelete(
     current: readonly CoreAttachment[] = [],
 ): CoreDraftFile[] {
     // Addresses of drafts change with each step that is saved.
-    const kept = new Set(current.filter((file) => !isLocalFile(file)).map(getPath));
+    const kept = new Set(current.flatMap((file) => (isLocalFile(file) ? [] : [getPath(file), file.fileurl])));
 
     return original
-        .filter((file) => !kept.has(getPath(file)))
+        .filter((file) => !kept.has(getPath(file)) && !kept.has(file.fileurl))
         .map(({ filepath = '/', filename = '' }) => ({ filepath, filename }));
 }
 

@@ -145,7 +145,8 @@ describe('CoreFileUploaderProvider', () => {
         const chosen = [await write('tmp/essay.txt', 'corrected'), await write('tmp/more.txt')];
         const copy = files.copyFile.bind(files);
         const copying = vi.spyOn(files, 'copyFile').mockImplementationOnce(copy).mockRejectedValueOnce('No room');
-        const read = async () => Promise.all((await uploader.getStoredFiles(folder)).map(async (file) => (await file.file()).text()));
+        const read = async () =>
+            Promise.all((await uploader.getStoredFiles(folder)).map(async (file) => (await file.file()).text()));
 
         await expect(uploader.storeFilesToUpload(folder, chosen)).rejects.toBe('No room');
         expect(await read()).toEqual(['first']);
@@ -264,7 +265,11 @@ describe('CoreFileUploaderProvider', () => {
         it('hands in interactive content as people made it, not as the site prepared it to be played', async () => {
             const pluginFiles = TestBed.inject(CorePluginFileDelegate);
             const getDownloadableFile = () => ({ fileurl: `${site.url}/prepared` });
-            vi.spyOn(pluginFiles, 'getHandlerForFile').mockReturnValue({ name: 'h5p', getDownloadableFile });
+            vi.spyOn(pluginFiles, 'getHandlerForFile').mockReturnValue({
+                name: 'h5p',
+                isEnabled: () => true,
+                getDownloadableFile,
+            });
             const [package_] = await save(fill({ '/quiz.h5p': 'original' }));
             expect(readAll(await sendStored([package_]))).toEqual({ '/quiz.h5p': 'original' });
         });

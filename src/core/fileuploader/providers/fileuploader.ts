@@ -120,7 +120,11 @@ export class CoreFileUploaderProvider {
                 const target = `${folder}/${name}`;
 
                 // One that is replaced goes only when all others are there.
-                return { file, target, path: earlier.has(name) ? `${CoreFileProvider.TMPFOLDER}/${crypto.randomUUID()}` : target };
+                return {
+                    file,
+                    target,
+                    path: earlier.has(name) ? `${CoreFileProvider.TMPFOLDER}/${crypto.randomUUID()}` : target,
+                };
             });
         const copies = await Promise.allSettled(added.map(({ file, path }) => this.files.copyFile(file.toURL(), path)));
         const failure = copies.find((copy) => copy.status === 'rejected');
@@ -374,9 +378,7 @@ export class CoreFileUploaderProvider {
     /** The names that are taken where new files go, in lower case. */
     private noteNames(files: CoreAttachment[]): Record<string, true> {
         return Object.fromEntries(
-            files
-                .filter((file) => getFolder(file) === '/')
-                .map((file) => [getPath(file).slice(1).toLowerCase(), true] as const),
+            files.filter((file) => getFolder(file) === '/').map((file) => [getPath(file).slice(1).toLowerCase(), true] as const),
         );
     }
 

@@ -25,10 +25,14 @@ import { decodePath, encodePath, findFile, plainName, storedNames } from './stor
 
 const day = 24 * 60 * 60 * 1000;
 
+/** How the names of the locks begin by which windows tell each other that they are open. */
+const USE_LOCK = 'quenlark-files-';
+
 /** Keeps files in the browser's own file system for this site; the service worker gives them addresses. */
 @Injectable()
 export class BrowserFile extends DeviceFiles {
     private readonly base = storedFilesBase();
+    private readonly useLock = USE_LOCK + crypto.randomUUID();
     private readonly databases = inject(DeviceDatabases);
     private readonly health = inject(CoreStoreHealth);
     private readonly worker = inject(AppWorker);
@@ -45,6 +49,7 @@ export class BrowserFile extends DeviceFiles {
     }
 
     async load(): Promise<string> {
+        void this.noteUse().catch(() => undefined);
         try {
             this.root ??= this.openRoot();
             void this.removeOldParts(await this.root).catch(() => undefined);
@@ -58,6 +63,12 @@ export class BrowserFile extends DeviceFiles {
 
     isAvailable(): boolean {
         return this.usable;
+    }
+
+    override async areUsedElsewhere(): Promise<boolean> {
+        const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {};
+
+        return held.some(({ name = '' }) => name.startsWith(USE_LOCK) && name !== this.useLock);
     }
 
     async resolveLocalFilesystemUrl(url: string): Promise<DeviceEntry> {
@@ -449,6 +460,11 @@ export class BrowserFile extends DeviceFiles {
             toInternalURL: () => url,
             remove: () => this.remove(names),
         };
+    }
+
+    /** Holds a lock of its own as long as the window is open. */
+    private async noteUse(): Promise<void> {
+        await navigator.locks?.request(this.useLock, () => new Promise(() => undefined));
     }
 
     private async removeOldParts(root: FileSystemDirectoryHandle): Promise<void> {

@@ -35,6 +35,12 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
     /** The type of the plug-ins that it serves. */
     type: string;
 
+    /**
+     * Whether `prepareSubmissionData` changes stored files. Then it is asked last, when all others have agreed: what waits must stay
+     * whole if the form cannot be saved.
+     */
+    keepsFiles?: boolean;
+
     /** Whether what the site has already can be changed without a connection. */
     canEditOffline?(
         assign: AddonModAssignAssign,

@@ -252,18 +252,21 @@ export class AddonModAssignHelperProvider {
         siteId?: string,
     ): Promise<AddonModAssignPluginData> {
         const data: AddonModAssignPluginData = {};
-        await ofAll(submission, (plugin) =>
-            this.submissionPlugins.preparePluginSubmissionData(
-                assign,
-                submission,
-                plugin,
-                inputData,
-                data,
-                offline,
-                userId,
-                siteId,
-            ),
-        );
+        const prepare = (isWanted: (plugin: AddonModAssignPlugin) => boolean) =>
+            ofAll({ plugins: submission.plugins?.filter(isWanted) }, (plugin) =>
+                this.submissionPlugins.preparePluginSubmissionData(
+                    assign,
+                    submission,
+                    plugin,
+                    inputData,
+                    data,
+                    offline,
+                    userId,
+                    siteId,
+                ),
+            );
+        await prepare(({ type }) => !this.submissionPlugins.keepsFiles(type));
+        await prepare(({ type }) => this.submissionPlugins.keepsFiles(type));
 
         return data;
     }

@@ -86,6 +86,11 @@ export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssig
         await this.executeFunctionOnEnabled(params[2].type, 'prefetch', params);
     }
 
+    /** Whether preparing the data of the submission changes stored files. */
+    keepsFiles(pluginType: string): boolean {
+        return !!this.getHandler(pluginType, true)?.keepsFiles;
+    }
+
     /** Adds what the form holds to the data of the submission. */
     async preparePluginSubmissionData(...params: ParametersOf<'prepareSubmissionData'>): Promise<void> {
         await this.executeFunctionOnEnabled(params[2].type, 'prepareSubmissionData', params);

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { getPath } from '@core/fileuploader/classes/file-list';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -187,7 +188,8 @@ export class AddonModAssignSubmissionSender {
         const stored = await this.files.getFilesBelow(folder).catch(() => []);
         const waiting = await Promise.all(stored.map(async (entry) => `${entry.name} ${await this.files.getSize(entry)}`));
         const onSite = this.assignments.getSubmissionPluginAttachments(plugin);
-        const others = onSite.filter(({ filename }) => !online.some((file) => file.filename === filename));
+        const kept = new Set(online.map(getPath));
+        const others = onSite.filter((file) => !kept.has(getPath(file)));
 
         return (
             onSite.length === online.length + waiting.length &&
@@ -204,7 +206,7 @@ export class AddonModAssignSubmissionSender {
 }
 
 interface StoredFiles {
-    online: Pick<CoreWSExternalFile, 'filename'>[];
+    online: CoreWSExternalFile[];
     offline: number;
 }
 

@@ -162,8 +162,8 @@ export class CoreUserProfilePage implements OnInit {
                 loading.dismiss();
             }
         } catch (error) {
-            if (error && !this.screen.isGone) {
-                void this.domUtils.showErrorModal(error);
+            if (error) {
+                this.screen.showError(error, 'core.fileuploader.errorwhileuploading');
             }
         }
     }

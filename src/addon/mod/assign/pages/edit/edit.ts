@@ -145,20 +145,20 @@ export class AddonModAssignEditPage implements OnInit {
     }
 
     /** Asks before changes are given up. */
-    async ionViewCanLeave(): Promise<boolean> {
+    ionViewCanLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
+    }
+
+    /** Another page may have covered this one before: until now people could come back and save. */
+    ionViewWillUnload(): void {
         const [assign, submission] = [this.assign(), this.getReadyParts()];
-        if (!(await this.unsaved.canLeave())) {
-            return false;
-        }
         if (this.isDone || !assign || !submission) {
-            return true;
+            return;
         }
         void this.helper.clearSubmissionPluginTmpData(assign, submission, this.getInputData());
         if (this.wasRefused) {
             void this.sendRefused(assign, submission);
         }
-
-        return true;
     }
 
     protected async save(): Promise<void> {

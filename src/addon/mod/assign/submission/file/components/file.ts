@@ -7,7 +7,6 @@ import {
     CoreFileUploaderOfflineFiles,
     CoreFileUploaderProvider,
 } from '@core/fileuploader/providers/fileuploader';
-import { CoreFileSessionProvider } from '@providers/file-session';
 
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
@@ -59,7 +58,7 @@ export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmiss
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
-    private readonly session = inject(CoreFileSessionProvider);
+    private readonly handler = inject(AddonModAssignSubmissionFileHandler);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly waiting = inject(AddonModAssignWaitingData);
 
@@ -67,7 +66,7 @@ export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmiss
         const files = await this.getFiles();
         if (this.edit()) {
             // The handler finds there what the form holds. Others, who only look, must leave it alone.
-            this.session.setFiles(this.component, this.assign().id, files);
+            this.handler.openForm(this.assign(), this.plugin(), files);
         }
         this.files.set(files);
     }

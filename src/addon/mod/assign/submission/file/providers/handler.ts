@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { getFolder } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -26,7 +27,8 @@ import type {
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
 
 /**
- * Files that students hand in. The form and this handler share one list of them: that of the assignment in the file session.
+ * Files that students hand in. Each form and this handler share a list of them, which belongs to the plug-in that the form got. That
+ * of the last form is the assignment's in the file session, too, where plug-ins of sites find it.
  *
  * The data for the site holds the id of a draft area with all files. While a submission waits, it holds what the uploader needs to
  * fill that area.
@@ -38,6 +40,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
 
     readonly name = 'AddonModAssignSubmissionFileHandler';
     readonly type = 'file';
+    readonly keepsFiles = true;
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
@@ -46,6 +49,15 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly waiting = inject(AddonModAssignWaitingData);
+
+    /** An assignment may be open in several places. */
+    private readonly lists = new WeakMap<AddonModAssignPlugin, CoreAttachment[]>();
+
+    /** Takes the list that a form shows and changes. */
+    openForm({ id }: AddonModAssignAssign, plugin: AddonModAssignPlugin, files: CoreAttachment[]): void {
+        this.lists.set(plugin, files);
+        this.session.setFiles(AddonModAssignProvider.COMPONENT, id, files);
+    }
 
     isEnabled(): boolean {
         return true;
@@ -60,9 +72,14 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     }
 
     /** Files that wait to be sent stay. */
-    clearTmpData({ id }: AddonModAssignAssign): void {
-        const files = this.getEditedFiles(id);
-        this.session.clearFiles(AddonModAssignProvider.COMPONENT, id);
+    clearTmpData({ id }: AddonModAssignAssign, _submission: AddonModAssignSubmission, plugin: AddonModAssignPlugin): void {
+        const files = this.getEditedFiles(id, plugin);
+        if (this.session.getFiles<CoreAttachment>(AddonModAssignProvider.COMPONENT, id) === files) {
+            this.session.clearFiles(AddonModAssignProvider.COMPONENT, id);
+        }
+        if (this.lists.has(plugin)) {
+            this.lists.set(plugin, []);
+        }
         this.uploader.clearTmpFiles(files);
     }
 
@@ -106,8 +123,12 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     }
 
     /** Sending brings all files into a new draft area, also those that the site has. */
-    getSizeForEdit({ id }: AddonModAssignAssign): Promise<number> {
-        return this.fileHelper.getTotalFilesSize(this.getEditedFiles(id));
+    getSizeForEdit(
+        { id }: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        plugin: AddonModAssignPlugin,
+    ): Promise<number> {
+        return this.fileHelper.getTotalFilesSize(this.getEditedFiles(id, plugin));
     }
 
     async hasDataChanged(
@@ -120,7 +141,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         const count = waiting
             ? waiting.online.length + waiting.offline
             : this.assignments.getSubmissionPluginAttachments(plugin).length;
-        const files = this.getEditedFiles(assign.id);
+        const files = this.getEditedFiles(assign.id, plugin);
 
         return files.length !== count || files.some((file) => 'name' in file && !!file.name && !file.offline);
     }
@@ -129,19 +150,20 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         return !this.assignments.getSubmissionPluginAttachments(plugin).length;
     }
 
-    /** Fails with a text for the user if two files have one name: the site could keep only one. */
+    /** Fails with a text for the user if two files of one folder have one name: the site could keep only one. */
     async prepareSubmissionData(
         { id }: AddonModAssignAssign,
         _submission: AddonModAssignSubmission,
-        _plugin: AddonModAssignPlugin,
+        plugin: AddonModAssignPlugin,
         _inputData: AddonModAssignInputData,
         pluginData: AddonModAssignPluginData,
         offline?: boolean,
         userId?: number,
         siteId?: string,
     ): Promise<void> {
-        const files = this.getEditedFiles(id);
-        const repeated = this.utils.hasRepeatedFilenames(files);
+        const files = this.getEditedFiles(id, plugin);
+        // In other folders are only files that the site has.
+        const repeated = this.utils.hasRepeatedFilenames(files.filter((file) => getFolder(file) === '/'));
         if (repeated) {
             throw repeated;
         }
@@ -169,8 +191,10 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         }
     }
 
-    private getEditedFiles(assignId: number): CoreAttachment[] {
-        return this.session.getFiles<CoreAttachment>(AddonModAssignProvider.COMPONENT, assignId);
+    private getEditedFiles(assignId: number, plugin: AddonModAssignPlugin): CoreAttachment[] {
+        const own = this.lists.get(plugin);
+
+        return own ?? this.session.getFiles<CoreAttachment>(AddonModAssignProvider.COMPONENT, assignId);
     }
 
     private getFolder(assignId: number, userId?: number, siteId?: string): Promise<string> {
