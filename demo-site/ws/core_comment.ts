@@ -4,6 +4,7 @@ import { escapeHtml } from '../filters.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import { day, now } from '../state.ts';
+import { blindIdOf, settingsOf } from './mod_assign/work.ts';
 
 interface Comment {
     id: number;
@@ -54,6 +55,15 @@ const describe = (call: Call, { id, userid, content, timecreated }: Comment) => 
     };
 };
 
+/** Who grades blindly reads comments of numbers, not of people. */
+const hideAuthor = (call: Call, { component, instanceid }: { component: string; instanceid: number }, { userid }: Comment) => {
+    const module = component === 'assignsubmission_comments' ? call.site.modules.get(instanceid) : undefined;
+
+    return module && settingsOf(module).blind && userid !== call.user.id
+        ? { fullname: `Participant ${blindIdOf(call.site, module, userid)}` }
+        : {};
+};
+
 /** Newest first, one page at a time. */
 export const core_comment_get_comments = fn({ ...item, page: optional(int, 0) }, (call, { page, ...values }) => {
     const about = nameOf(values);
@@ -62,7 +72,10 @@ export const core_comment_get_comments = fn({ ...item, page: optional(int, 0) },
         .toReversed();
 
     return {
-        comments: comments.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((comment) => describe(call, comment)),
+        comments: comments.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((comment) => ({
+            ...describe(call, comment),
+            ...hideAuthor(call, values, comment),
+        })),
         count: comments.length,
         perpage: PAGE_SIZE,
         canpost: true,

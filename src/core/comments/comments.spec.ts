@@ -141,6 +141,27 @@ describe('Comments', () => {
         expect(list.entries().map(({ id }) => id)).toEqual(ids);
     });
 
+    it('do not tell whose they are where the site gives their author another name', async () => {
+        const item = {
+            contextLevel: 'module',
+            instanceId: site.control.findModule('A poem nobody signs'),
+            componentName: 'assignsubmission_comments',
+            itemId: 1,
+            area: 'submission_comments',
+        };
+        const { contextLevel, instanceId, componentName, itemId, area } = item;
+        await comments.addComment('Is this too long?', contextLevel, instanceId, componentName, itemId, area);
+        await logIn(site.url, 'teacher');
+        await comments.addComment('No.', contextLevel, instanceId, componentName, itemId, area);
+        const fixture = TestBed.createComponent(CoreCommentsViewerPage);
+        Object.entries(item).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        await fixture.componentInstance.ngOnInit();
+        const authors = fixture.componentInstance.comments().map(({ author }) => author);
+
+        expect(authors).toContainEqual({ fullname: expect.stringMatching(/^Participant \d+$/) as string });
+        expect(authors).toContainEqual(expect.objectContaining({ userid: 3, profileimageurl: expect.any(String) as string }));
+    });
+
     it('change their counter, as long as the change is about its item', async () => {
         const fixture = TestBed.createComponent(CoreCommentsCommentsComponent);
         const [contextLevel, instanceId, component, itemId, area] = ITEM;

@@ -21,6 +21,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreRemarkComponent } from '@components/remark/remark';
+import type { CoreUserAvatarUser } from '@components/user-avatar/user-avatar';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -29,6 +30,7 @@ import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -36,6 +38,10 @@ import { CoreCommentsProvider } from '../../providers/comments';
 import { CoreCommentsOfflineComment, CoreCommentsOfflineProvider } from '../../providers/offline';
 import { CoreCommentsComment, CoreCommentsItem } from '../../providers/records';
 import { CoreCommentsSyncProvider } from '../../providers/sync';
+
+interface CoreShownComment extends CoreCommentsComment {
+    author: CoreUserAvatarUser;
+}
 
 /** What people say about something, newest first, with what the user has written or deleted and the site does not know yet. */
 @Component({
@@ -77,7 +83,7 @@ export class CoreCommentsViewerPage implements OnInit {
     readonly title = input<string>();
     readonly courseId = input<number>();
 
-    protected readonly list = new CorePagedList<CoreCommentsComment>(
+    protected readonly list = new CorePagedList<CoreShownComment>(
         (place) => this.readPart(place),
         ({ id }) => id,
         (error) => this.showFailure(error),
@@ -107,6 +113,7 @@ export class CoreCommentsViewerPage implements OnInit {
     private readonly offline = inject(CoreCommentsOfflineProvider);
     protected readonly screen = new CoreContentScreen(() => this.list.load());
     private readonly sites = inject(CoreSitesProvider);
+    private readonly text = inject(CoreTextUtilsProvider);
     private readonly sync = inject(CoreCommentsSyncProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -243,7 +250,7 @@ export class CoreCommentsViewerPage implements OnInit {
         this.isBusy.set(false);
     }
 
-    private async readPart({ page, from }: CoreListPlace): Promise<CoreListPart<CoreCommentsComment>> {
+    private async readPart({ page, from }: CoreListPlace): Promise<CoreListPart<CoreShownComment>> {
         try {
             const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
             const entries = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
@@ -289,12 +296,21 @@ export class CoreCommentsViewerPage implements OnInit {
         };
     }
 
-    private addAuthors(comments: CoreCommentsComment[]): Promise<CoreCommentsComment[]> {
+    private addAuthors(comments: CoreCommentsComment[]): Promise<CoreShownComment[]> {
         return Promise.all(
             comments.map(async (comment) => {
-                const user = await this.users.getProfile(comment.userid, undefined, true, this.siteId).catch(() => undefined);
+                const { userid, fullname } = comment;
+                const user = await this.users.getProfile(userid, undefined, true, this.siteId).catch(() => undefined);
+                const isHidden = fullname && this.text.readName(fullname) !== this.text.readName(user?.fullname);
 
-                return user ? { ...comment, fullname: user.fullname, profileimageurl: user.profileimageurl } : comment;
+                // Where the site gives somebody another name ("Participant 12"), neither the picture nor the profile may tell who it is.
+                return isHidden
+                    ? { ...comment, author: { fullname } }
+                    : {
+                          ...comment,
+                          fullname: user?.fullname,
+                          author: { userid, fullname: user?.fullname, profileimageurl: user?.profileimageurl },
+                      };
             }),
         );
     }
