@@ -157,6 +157,10 @@ describe('CoreWSProvider', () => {
         ).toEqual({ a: ['1', '2'], b: '1', d: { f: 'x' }, brelvowssettingfilter: 'true' });
         expect(ws.convertValuesToString({ a: 'Hi 😀', b: '  ' }, true)).toEqual({ a: 'Hi ', b: '  ' });
         expect(ws.convertValuesToString({ a: { b: ['😀'] } }, true)).toBeNull();
+        const copied = '<img src="https://site.example/tokenpluginfile.php/KEY/1/a.png?offline=1">';
+        expect(ws.convertValuesToString({ a: [{ b: copied }] })).toEqual({
+            a: [{ b: '<img src="https://site.example/pluginfile.php/1/a.png">' }],
+        });
     });
 
     it('writes records as form fields', () => {

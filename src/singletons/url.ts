@@ -76,7 +76,9 @@ export class CoreUrl {
     static sameDomainAndPath(urlA: string, urlB: string): boolean {
         const [partsA, partsB] = [urlA, urlB].map((url) => CoreUrl.parse(/^[^/:.?]*:\/\//.test(url) ? url : `https://${url}`));
         const pathOf = (parts: CoreUrlParts) => (parts.path ?? '').replace(/\/$/, '');
+        // Behind another port is another server.
+        const portOf = ({ port = '' }: CoreUrlParts) => (/^(?:80|443)$/.test(port) ? '' : port);
 
-        return partsA.domain === partsB.domain && pathOf(partsA) === pathOf(partsB);
+        return partsA.domain === partsB.domain && portOf(partsA) === portOf(partsB) && pathOf(partsA) === pathOf(partsB);
     }
 }

@@ -37,3 +37,23 @@ export function describeError(error: unknown): string {
 
     return maskSecrets(typeof error === 'string' ? error : (JSON.stringify(error) ?? String(error)));
 }
+
+/** Addresses of a site's files end before a blank, a quote or a tag. */
+const KEY_IN_PATH = /\/tokenpluginfile\.php\/[^/?#\s"'<>]+/g;
+const FILE_WITH_PARAMETERS = /(?:\/webservice)?\/pluginfile\.php([^\s"'<>]*)/g;
+const KEYS = /([?&])(?:amp;)?(?:token|offline)=\w*/g;
+
+/** A text as others may read it: its addresses of files are those for everybody, without the key of whoever copied them. */
+export function withoutFileKeys(text: string): string {
+    if (!text.includes('pluginfile.php')) {
+        return text;
+    }
+
+    return text.replace(KEY_IN_PATH, '/pluginfile.php').replace(FILE_WITH_PARAMETERS, (address, rest: string) => {
+        const kept = rest.replace(KEYS, (_key, joint: string) => (joint === '?' ? '?' : ''));
+
+        return kept === rest
+            ? address
+            : `/pluginfile.php${kept.replace(/\?(?:&(?:amp;)?(?=\w+=)|(?![\w%]))/, (found) => (found.length > 1 ? '?' : ''))}`;
+    });
+}

@@ -1,3 +1,5 @@
+import { withoutFileKeys } from '@providers/utils/secrets';
+
 /** How a text is cleaned of what the site cannot store; without it texts stay as they are. */
 export type CoreWSTextCleaner = (text: string) => string;
 
@@ -14,7 +16,8 @@ function convertValue(name: string, value: unknown, clean?: CoreWSTextCleaner): 
         case 'string': {
             const cleaned = clean ? clean(value) : value;
 
-            return cleaned !== value && !cleaned.trim() ? EMPTIED : cleaned;
+            // What people copy from a screen may hold a key of theirs.
+            return cleaned !== value && !cleaned.trim() ? EMPTIED : withoutFileKeys(cleaned);
         }
         case 'boolean':
             return SETTINGS.includes(name) ? String(value) : value ? '1' : '0';

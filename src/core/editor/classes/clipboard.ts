@@ -1,3 +1,5 @@
+import { withoutFileKeys } from '@providers/utils/secrets';
+
 import { readEditable } from './editable-text';
 import { cleanPasted, textToHtml } from './pasted-text';
 
@@ -45,7 +47,7 @@ export class CoreEditorClipboard {
         const foreign = data.getData('text/html');
         const html = data.getData(OWN_TYPE) || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
         if (html) {
-            document.execCommand('insertHTML', false, this.owner.prepare(html));
+            document.execCommand('insertHTML', false, this.owner.prepare(withoutFileKeys(html)));
         } else if (data.files.length) {
             this.owner.refuseFiles();
         }

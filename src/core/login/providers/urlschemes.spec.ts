@@ -19,6 +19,7 @@ describe('CoreCustomURLSchemesProvider', () => {
 
     const loginHelper = {
         validateBrowserSSOLogin: vi.fn(),
+        isSiteUrlAllowed: vi.fn(async (_siteUrl: string) => true),
         isSSOLoginNeeded: vi.fn(() => false),
         getOAuthIdFromParams: vi.fn(),
         treatUserTokenError: vi.fn(),
@@ -116,6 +117,28 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect.objectContaining({ siteUrl: school.url, username: 'me' }),
         );
         await college.close();
+    });
+
+    it('is led to no site that its edition is not for', async () => {
+        const token = await getToken();
+        const own = await logIn(school.url);
+        loginHelper.isSiteUrlAllowed.mockImplementation(async (siteUrl) => siteUrl === 'https://own.example/');
+        const check = vi.spyOn(sites, 'checkSite');
+
+        for (const url of [
+            `${school.url}?token=${token}`,
+            `${host()}?token=${token}`,
+            'https://other.example',
+            'link=https://other.example/mod/page/view.php?id=5',
+            'https://own.example:x@other.example',
+        ]) {
+            // Whoever knew the address would offer to log in there.
+            await expect(handle(url)).rejects.toMatchObject({ error: 'core.errorurlschemeinvalidsite', data: undefined });
+        }
+        expect([check, confirm].map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
+        expect(await sites.getSitesIds()).toEqual([own]);
+        await handle(`link=${school.url}/mod/page/view.php?id=5`);
+        loginHelper.isSiteUrlAllowed.mockImplementation(async () => true);
     });
 
     describe('with the answer to a sign-on', () => {

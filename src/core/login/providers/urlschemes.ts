@@ -16,6 +16,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSiteCheckResult } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -60,6 +61,7 @@ export class CoreCustomURLSchemesProvider {
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -102,9 +104,12 @@ export class CoreCustomURLSchemesProvider {
         }
 
         await this.init.ready();
-        const data = await this.read(() =>
-            this.isCustomURLLink(url) ? this.getCustomURLLinkData(url) : this.getCustomURLData(url),
-        );
+        const data = await this.read(async () => {
+            const read = await (this.isCustomURLLink(url) ? this.getCustomURLLinkData(url) : this.getCustomURLData(url));
+            await this.requireAllowed(read);
+
+            return read;
+        });
         await this.actOn(data, async () => {
             const siteId = await this.createSiteIfNeeded(data);
             const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
@@ -194,8 +199,10 @@ export class CoreCustomURLSchemesProvider {
 
         if (!data.isSSOToken) {
             // Anyone can write such a link; only the answer to a sign-on was asked for by the user.
-            const host = URL.parse(this.urlUtils.formatURL(data.siteUrl))?.host ?? '';
-            await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a: host }));
+            const { host = '', pathname = '' } = URL.parse(this.urlUtils.formatURL(data.siteUrl)) ?? {};
+            // One host may hold sites of several people, each in a folder of its own.
+            const $a = this.textUtils.toAlertText(host + pathname.replace(/\/$/, ''));
+            await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a }));
         }
         if (!/^https?:\/\//i.test(data.siteUrl)) {
             const check = await this.sites.checkSite(data.siteUrl);
@@ -286,6 +293,18 @@ export class CoreCustomURLSchemesProvider {
             if (!isOther) {
                 this.app.finishSSOAuthentication();
             }
+        }
+    }
+
+    /**
+     * An edition for some sites is led to no other. Its failure tells no address, or screens would offer to log in there with a
+     * password.
+     */
+    private async requireAllowed({ siteUrl, token, username }: CoreCustomURLData): Promise<void> {
+        const address = URL.parse(this.urlUtils.formatURL(siteUrl));
+        const isStored = !token && (await this.findSiteIds(siteUrl, username)).length > 0;
+        if (!isStored && !(address && (await this.loginHelper.isSiteUrlAllowed(address.origin + address.pathname)))) {
+            throw new CoreCustomURLSchemesHandleError(this.translate.instant('core.errorurlschemeinvalidsite'));
         }
     }
 
