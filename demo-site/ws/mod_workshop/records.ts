@@ -70,7 +70,7 @@ export function submissionRecord(call: Call, module: Module, submission: Submiss
                   ...known('grade', gradeOf(call.site, module, id)),
                   ...known('gradeover', percent),
                   ...known('gradeoverby', gradeoverby),
-                  feedbackauthor: feedback,
+                  feedbackauthor: call.text(feedback),
                   feedbackauthorformat: 1,
               }
             : {}),
@@ -100,7 +100,7 @@ export function assessmentRecord(call: Call, module: Module, assessment: Assessm
                   gradinggrade: gradingGradeOf(call.site, module, assessment) ?? null,
                   gradinggradeover: gradinggradeover === undefined ? null : (100 * gradinggradeover) / most,
                   ...known('gradinggradeoverby', gradinggradeoverby),
-                  feedbackreviewer,
+                  feedbackreviewer: call.text(feedbackreviewer),
                   feedbackreviewerformat: 1,
               }
             : {}),

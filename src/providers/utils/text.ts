@@ -323,6 +323,11 @@ export class CoreTextUtilsProvider {
         return this.hasHTMLTags(text) ? html : this.replaceNewLines(html, '<br>');
     }
 
+    /** The same for a form that began with a text: what nobody has touched stays as it is. */
+    formatChangedLines(text: string | null, shown: string): string {
+        return text === null || text === shown ? (text ?? '') : this.formatHtmlLines(text);
+    }
+
     /** Prepares a text of the app or of a site for display as HTML. */
     async formatText(text: string): Promise<string> {
         return CoreHtmlCleaner.clean(await this.treatMultilangTags(text));

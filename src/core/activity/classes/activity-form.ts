@@ -14,6 +14,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft, CoreOutboxEditing } from '@providers/sync/outbox';
 import type { CoreFormRef } from '@providers/utils/dom-types';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 /** What a form is made of. */
 export interface CoreCourseActivityFormOptions<Row extends object> {
@@ -31,6 +32,11 @@ export interface CoreCourseActivityFormOptions<Row extends object> {
         read(row: Row, siteId: string): Promise<CoreAttachment[]>;
         store(row: Omit<Row, 'files'>, files: CoreAttachment[], siteId: string): Promise<Row>;
     };
+    /**
+     * Called when the site has refused it: something may have changed there since the form was opened. Whoever has been told that may
+     * save all the same, so the form takes the site's present version for its ground.
+     */
+    takeCurrent?(): Promise<unknown>;
     /** Whether anything has changed that is not in `control`, and of which no draft is kept. */
     hasOtherChanges?(): boolean;
 }
@@ -64,6 +70,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         ({ givenAt = 0 }) => this.opening.start <= givenAt && givenAt <= this.opening.end,
     );
     private readonly sender = inject(CoreCourseActivitySender);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
@@ -165,6 +172,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
                     return isSent;
                 } catch (error) {
                     this.unsaved.refused();
+                    if (this.utils.isWebServiceError(error)) {
+                        await this.options.takeCurrent?.().catch(() => undefined);
+                    }
                     throw error;
                 }
             },

@@ -146,8 +146,15 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ? await this.workshops.updateSubmissionOnline(known.id, ...writing)
             : await this.workshops.addSubmissionOnline(workshopid, ...writing);
 
-        // Only the site knows the addresses of new files.
-        return { id, record: await this.workshops.getSubmission(workshopid, id, fresh).catch(() => undefined) };
+        const readingStrategy = CoreSitesReadingStrategy.Original;
+        const [record] = await Promise.all([
+            // Only the site knows the addresses of new files.
+            this.workshops.getSubmission(workshopid, id, fresh).catch(() => undefined),
+            // Whoever goes on without a connection writes on.
+            this.workshops.getSubmission(workshopid, id, { siteId, readingStrategy }).catch(() => undefined),
+        ]);
+
+        return { id, record };
     }
 
     private async hasSubmissionArrived(row: AddonModWorkshopOfflineSubmission, siteId: string): Promise<boolean> {

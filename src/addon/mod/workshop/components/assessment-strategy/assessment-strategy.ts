@@ -2,12 +2,14 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    effect,
     ElementRef,
     inject,
     Injector,
     input,
     OnInit,
     signal,
+    untracked,
     Type,
     viewChild,
 } from '@angular/core';
@@ -28,6 +30,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -38,7 +41,7 @@ import type { AddonModWorkshopAssessmentWithForm } from '../../classes/strategy-
 import type { AddonModWorkshopFieldErrors, AddonModWorkshopValues } from '../../classes/strategy-handler';
 import { getFeedback } from '../../classes/work';
 import { OverallFeedback } from '../../constants';
-import type { AddonModWorkshopData, AddonModWorkshopInputData } from '../../providers/records';
+import type { AddonModWorkshopAssessment, AddonModWorkshopData, AddonModWorkshopInputData } from '../../providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from '../../providers/strategy-delegate';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
 import { AddonModWorkshopOfflineAssessment, AddonModWorkshopOfflineProvider } from '../../providers/workshop-offline';
@@ -73,6 +76,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     readonly workshop = input.required<AddonModWorkshopData>();
     readonly module = input.required<CoreCourseModuleData>();
     readonly assessmentId = input.required<number>();
+    /** When the assessment was changed last, as the page shows it: what stands below a new grade must be new too. */
+    readonly modified = input<number>();
     /** Whether the user assesses; otherwise it only shows what somebody found. */
     readonly edit = input(false);
 
@@ -117,14 +122,30 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     private originalValues: AddonModWorkshopValues[] = [];
     /** When it was changed last on the site, as the user knows it. */
     private siteModified = 0;
+    private shownFeedback = '';
+    private shownModified?: number;
+    private isOutdated = false;
 
     protected readonly work = new CoreCourseActivityForm<AddonModWorkshopOfflineAssessment>({
         control: this.form,
         element: this.formElement,
         outbox: this.sync.assessments,
         outboxFiles: this.offline.assessmentFiles,
+        takeCurrent: async () => void (this.siteModified = Number((await this.readAssessment()).timemodified)),
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
+
+    constructor() {
+        effect(() => {
+            const modified = this.modified();
+            const isOutdated = this.shownModified !== undefined && modified !== this.shownModified;
+            this.shownModified = modified;
+            if (isOutdated && !untracked(this.isEditing)) {
+                this.isOutdated = true;
+                void untracked(() => this.work.load());
+            }
+        });
+    }
 
     async ngOnInit(): Promise<void> {
         const { siteId } = this.work;
@@ -168,11 +189,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     private async load(row?: AddonModWorkshopOfflineAssessment): Promise<void> {
         const { id, strategy, coursemodule: cmId } = this.workshop();
-        const readingStrategy = this.isEditing() ? CoreSitesReadingStrategy.PreferNetwork : undefined;
+        const readingStrategy = this.isEditing() || this.isOutdated ? CoreSitesReadingStrategy.PreferNetwork : undefined;
         const options = { cmId, siteId: this.work.siteId, readingStrategy };
         const [component, assessment, form] = await Promise.all([
             this.delegate.getComponentForPlugin(this.injector, strategy),
-            this.workshops.getAssessment(id, this.assessmentId(), options),
+            this.isEditing() ? this.readAssessment() : this.workshops.getAssessment(id, this.assessmentId(), options),
             this.workshops.getAssessmentForm(id, this.assessmentId(), options),
         ]);
         if (row) {
@@ -181,14 +202,26 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             this.work.files.push(...(assessment.feedbackattachmentfiles ?? []));
         }
         const values = await this.delegate.getOriginalValues(strategy, form, id);
-        const feedback = row?.inputdata.feedbackauthor ?? assessment.feedbackauthor;
-        this.form.setValue({ feedback: String(feedback ?? '') });
+        const known = this.textUtils.replacePluginfileUrls(assessment.feedbackauthor ?? '', assessment.feedbackcontentfiles);
+        this.shownFeedback = String(row?.inputdata.feedbackauthor ?? known);
+        this.form.setValue({ feedback: this.shownFeedback });
         this.siteModified = row?.sitemodified ?? Number(assessment.timemodified ?? 0);
         this.originalValues = this.utils.clone(values);
         this.hasOffline.set(!!row);
         this.values.set(values);
         this.assessment.set({ ...assessment, form });
         this.strategyComponent.set(component);
+    }
+
+    /** With the feedback as the reviewer wrote it. */
+    private readAssessment(): Promise<AddonModWorkshopAssessment> {
+        const { id, coursemodule: cmId } = this.workshop();
+
+        return readOriginal(
+            (readingStrategy) =>
+                this.workshops.getAssessment(id, this.assessmentId(), { cmId, siteId: this.work.siteId, readingStrategy }),
+            ({ feedbackauthor }) => [feedbackauthor],
+        );
     }
 
     /** What is sent; nothing if something is missing, which the form says then. */
@@ -211,7 +244,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         return data && !Object.keys(errors).length
             ? {
                   ...data,
-                  feedbackauthor: feedback && this.textUtils.formatHtmlLines(feedback),
+                  feedbackauthor: this.textUtils.formatChangedLines(feedback, this.shownFeedback),
                   feedbackauthorattachmentsid: 0,
                   nodims: form.dimenssionscount,
               }

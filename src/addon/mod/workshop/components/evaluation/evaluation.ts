@@ -21,6 +21,8 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
+import { readOriginal } from '@providers/sites/read-original';
+import { findChanges } from '@providers/utils/changes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -42,6 +44,14 @@ import {
 import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
 
 type Row = AddonModWorkshopOfflineSubmissionEvaluation | AddonModWorkshopOfflineAssessmentEvaluation;
+
+/** What the form holds. */
+interface Values {
+    published: boolean;
+    weight: number;
+    grade: number;
+    text: string | null;
+}
 
 const NOT_OVERRIDDEN = -1;
 const WEIGHTS = Array.from({ length: MAX_WEIGHT + 1 }, (_, weight) => weight);
@@ -97,6 +107,9 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     private readonly workshops = inject(AddonModWorkshopProvider);
     /** When what is evaluated was changed last on the site, as the teacher knows it. */
     private siteModified = 0;
+    private shown: Values = { published: false, weight: 1, grade: NOT_OVERRIDDEN, text: '' };
+    /** The grade that the site has, which the menu rounds. */
+    private exactGrade = NOT_OVERRIDDEN;
 
     protected readonly work = new CoreCourseActivityForm<Row>({
         control: this.form,
@@ -111,6 +124,11 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
                     ? this.sync.assessmentEvaluations.submit(row, ...args)
                     : this.sync.submissionEvaluations.submit(row, ...args),
         },
+        takeCurrent: async () => {
+            const [shown, written] = [this.shown, this.form.getRawValue()];
+            this.shown = await this.readValues();
+            this.form.setValue(findChanges(shown, written, this.shown).merged);
+        },
     });
 
     async ngOnInit(): Promise<void> {
@@ -124,18 +142,19 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
 
     protected async save(): Promise<void> {
         const { id, course } = this.workshop();
-        const { published, weight, grade, text } = this.form.getRawValue();
+        const { published, weight, grade: chosen, text } = this.form.getRawValue();
+        const grade = Number(chosen) === this.shown.grade ? this.exactGrade : Number(chosen);
         const common = {
             workshopid: id,
             courseid: course,
-            feedbacktext: this.textUtils.formatHtmlLines(text ?? ''),
+            feedbacktext: this.textUtils.formatChangedLines(text, this.shown.text ?? ''),
             sitemodified: this.siteModified,
             timemodified: getLastSecond(),
         };
         const assessment = this.assessment();
         const row = assessment
-            ? { ...common, assessmentid: assessment.id, weight: Number(weight), gradinggradeover: Number(grade) }
-            : { ...common, submissionid: this.submission().id, published: Number(published), gradeover: Number(grade) };
+            ? { ...common, assessmentid: assessment.id, weight: Number(weight), gradinggradeover: grade }
+            : { ...common, submissionid: this.submission().id, published: Number(published), gradeover: grade };
         await this.work.send(row, {
             module: this.module(),
             courseId: course,
@@ -158,26 +177,10 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     }
 
     private async load(row?: Row): Promise<void> {
-        const { id, grade: most, gradinggrade: mostForAssessing, coursemodule: cmId } = this.workshop();
-        const options = { cmId, siteId: this.work.siteId };
-        const assessment = this.assessment();
         const label: string = this.translate.instant('addon.mod_workshop.notoverridden');
-        const points = assessment ? mostForAssessing : most;
-        this.grades.set(await this.gradesHelper.makeGradesMenu(points, undefined, label, NOT_OVERRIDDEN));
-
-        // A menu has whole points only.
-        const choose = (percent: number | null | undefined) => toPoints(percent, points) ?? NOT_OVERRIDDEN;
-        let known;
-        if (assessment) {
-            const found = await this.workshops.getAssessment(id, assessment.id, options);
-            this.siteModified = Number(found.timemodified);
-            known = { weight: Number(found.weight ?? 1), grade: choose(found.gradinggradeover), text: found.feedbackreviewer };
-        } else {
-            const found = await this.workshops.getSubmission(id, this.submission().id, options);
-            this.siteModified = Number(found.timemodified);
-            known = { published: !!found.published, grade: choose(found.gradeover), text: found.feedbackauthor };
-        }
-        this.form.reset({ ...known, text: known.text ?? '' });
+        this.grades.set(await this.gradesHelper.makeGradesMenu(this.getMostPoints(), undefined, label, NOT_OVERRIDDEN));
+        this.shown = await this.readValues();
+        this.form.reset(this.shown);
         if (row) {
             this.siteModified = row.sitemodified;
             this.form.patchValue(
@@ -187,5 +190,51 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
             );
         }
         this.hasOffline.set(!!row);
+    }
+
+    private getMostPoints(): number {
+        const { grade, gradinggrade } = this.workshop();
+
+        return this.assessment() ? gradinggrade : grade;
+    }
+
+    /** What the site has, with the text as it was written. */
+    private async readValues(): Promise<Values> {
+        const { id, coursemodule: cmId } = this.workshop();
+        const options = { cmId, siteId: this.work.siteId };
+        const assessment = this.assessment();
+        const keepGrade = (percent: number | null | undefined) => {
+            const points = this.getMostPoints();
+            this.exactGrade = toPoints(percent, points, 5) ?? NOT_OVERRIDDEN;
+
+            // A menu has whole points only.
+            return toPoints(percent, points) ?? NOT_OVERRIDDEN;
+        };
+        if (assessment) {
+            const found = await readOriginal(
+                (readingStrategy) => this.workshops.getAssessment(id, assessment.id, { ...options, readingStrategy }),
+                ({ feedbackreviewer }) => [feedbackreviewer],
+            );
+            this.siteModified = Number(found.timemodified);
+
+            return {
+                published: false,
+                weight: Number(found.weight ?? 1),
+                grade: keepGrade(found.gradinggradeover),
+                text: found.feedbackreviewer ?? '',
+            };
+        }
+        const found = await readOriginal(
+            (readingStrategy) => this.workshops.getSubmission(id, this.submission().id, { ...options, readingStrategy }),
+            ({ feedbackauthor }) => [feedbackauthor],
+        );
+        this.siteModified = Number(found.timemodified);
+
+        return {
+            published: !!found.published,
+            weight: 1,
+            grade: keepGrade(found.gradeover),
+            text: found.feedbackauthor ?? '',
+        };
     }
 }

@@ -64,6 +64,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                             [workshop]="shown.workshop"
                             [module]="module()"
                             [assessmentId]="assessmentId()"
+                            [modified]="shown.assessment.timemodified"
                         />
                     </section>
                     @if (canEvaluate()) {

@@ -21,13 +21,14 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { SubmissionType } from '../../constants';
-import type { AddonModWorkshopData } from '../../providers/records';
+import type { AddonModWorkshopData, AddonModWorkshopSubmission } from '../../providers/records';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
 import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from '../../providers/workshop-offline';
 import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
@@ -144,10 +145,15 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         element: this.formElement,
         outbox: this.sync.submissions,
         outboxFiles: this.offline.submissionFiles,
+        takeCurrent: async () => {
+            const current = await this.readSubmission(this.workshop()!.id);
+            this.siteModified = Number(current?.timemodified ?? 0);
+        },
     });
     /** Tells drafts apart: one for a work that the site does not have yet. */
     protected draftId = 0;
     private siteModified = 0;
+    private shownContent = '';
 
     async ngOnInit(): Promise<void> {
         const submissionid = this.submissionId();
@@ -188,7 +194,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
                 action: submissionid > 0 ? 'update' : 'add',
                 courseid: this.courseId(),
                 title: title.trim(),
-                content: text ? this.textUtils.formatHtmlLines(content ?? '') : '',
+                content: text ? this.textUtils.formatChangedLines(content, this.shownContent) : '',
                 sitemodified: this.siteModified,
                 timemodified: now,
             },
@@ -203,7 +209,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         const isNew = !((this.submissionId() ?? 0) > 0);
         const [access, submission] = await Promise.all([
             this.workshops.getWorkshopAccessInformation(workshop.id, options),
-            isNew ? undefined : this.workshops.getSubmission(workshop.id, this.submissionId()!, options),
+            isNew ? undefined : this.readSubmission(workshop.id),
         ]);
         if (!access.cansubmit || !(isNew ? access.creatingsubmissionallowed : access.modifyingsubmissionallowed)) {
             throw new CoreError(this.translate.instant('addon.mod_workshop.cannotsubmitnow'));
@@ -212,11 +218,22 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         if (!row) {
             this.work.files.push(...(submission?.attachmentfiles ?? []));
         }
-        this.form.setValue({
-            title: row?.title ?? submission?.title ?? '',
-            content: row?.content ?? submission?.content ?? '',
-        });
+        this.shownContent =
+            row?.content ?? this.textUtils.replacePluginfileUrls(submission?.content ?? '', submission?.contentfiles);
+        this.form.setValue({ title: row?.title ?? submission?.title ?? '', content: this.shownContent });
         this.workshop.set(workshop);
+    }
+
+    private async readSubmission(workshopId: number): Promise<AddonModWorkshopSubmission | undefined> {
+        const id = this.submissionId() ?? 0;
+        const options = { cmId: this.module().id, siteId: this.work.siteId };
+
+        return id > 0
+            ? readOriginal(
+                  (readingStrategy) => this.workshops.getSubmission(workshopId, id, { ...options, readingStrategy }),
+                  ({ content }) => [content],
+              )
+            : undefined;
     }
 
     private warn(key: string): void {

@@ -224,6 +224,11 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
                 : [],
             this.offline.submissions.getAll({ workshopid, submissionid }, this.siteId),
         ]);
+        if (submission && Number(submission.authorid) === this.userId && access.modifyingsubmissionallowed) {
+            // The form needs the text as it was written, also without a connection.
+            const readingStrategy = CoreSitesReadingStrategy.Original;
+            void this.workshops.getSubmission(workshopid, submissionid, { ...options, readingStrategy }).catch(() => undefined);
+        }
         const changed = rows.find(({ action }) => action !== 'delete');
         const known = submission && toWork(submission, workshop);
         const changedWork = this.helper.applyOfflineData(known, rows, this.userId);

@@ -1,0 +1,103 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
+import { TestStackModule } from '@testing/stack';
+import { WRITTEN_TEXT } from '@testing/written-text';
+
+import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
+import { AddonModWorkshopEvaluationComponent } from './components/evaluation/evaluation';
+import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
+import type { AddonModWorkshopSubmission } from './providers/records';
+import { AddonModWorkshopProvider } from './providers/workshop';
+import { AddonModWorkshopModule } from './workshop.module';
+
+const NAME = 'Explain an idea with pebbles';
+
+describe('Forms of workshops', () => {
+    const tests = useActivities(AddonModWorkshopModule, AddonModWorkshopAssessmentStrategyModule, TestStackModule);
+
+    /** Has the student hand in a text with a picture. */
+    const handIn = async () => {
+        const { control } = tests.site;
+        const module = await tests.getModule(NAME);
+        const workshop = await TestBed.inject(AddonModWorkshopProvider).getWorkshop(module.course!, module.id);
+        const { submissionid } = (await control.act('student', 'mod_workshop_add_submission', {
+            workshopid: workshop.id,
+            title: 'Crabs',
+            content: WRITTEN_TEXT,
+        })) as { submissionid: number };
+        control.addFile(NAME, `mod_workshop/submission_content/${submissionid}/crab.png`);
+        const read = async (username = 'teacher') => {
+            const answer = await control.readStored(username, 'mod_workshop_get_submission', { submissionid });
+            const { timemodified: _, ...submission } = (answer as { submission: AddonModWorkshopSubmission }).submission;
+
+            return submission;
+        };
+
+        return { module, workshop, submissionid, read };
+    };
+
+    it('leave of a work what its author does not change', async () => {
+        const { module, submissionid, read } = await handIn();
+        const before = await read();
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModWorkshopEditSubmissionPage);
+            const inputs = { module, courseId: module.course, submissionId: submissionid };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['work'].isReady());
+
+            return fixture.componentInstance;
+        };
+        const page = await open();
+        expect(page['form'].value.content).toMatch(/src="http[^"]+\/crab.png"/);
+        await page['save']();
+        expect(await read()).toEqual(before);
+
+        const again = await open();
+        again['form'].patchValue({ title: 'Two crabs' });
+        await again['save']();
+        expect(await read()).toEqual({ ...before, title: 'Two crabs' });
+    });
+
+    it('leave of an evaluation what a teacher does not change, and take it after a change that was pointed out', async () => {
+        const { module, workshop, submissionid, read } = await handIn();
+        const { control } = tests.site;
+        const evaluate = (values: object) =>
+            control.act('teacher', 'mod_workshop_evaluate_submission', { submissionid, feedbacktext: WRITTEN_TEXT, ...values });
+        await evaluate({ gradeover: '7.5' });
+        await logIn(tests.site.url, 'teacher');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const access = await workshops.getWorkshopAccessInformation(workshop.id);
+        await workshops.getSubmission(workshop.id, submissionid);
+        // What the app has stored is old by now.
+        await evaluate({ gradeover: '8.5' });
+        const before = await read();
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModWorkshopEvaluationComponent);
+            const inputs = { module, workshop, access, submission: { id: submissionid } };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['work'].isReady());
+
+            return fixture.componentInstance;
+        };
+        await (await open())['save']();
+        expect(await read()).toEqual(before);
+
+        const form = await open();
+        form['form'].patchValue({ published: true });
+        const change = { submissionid, title: 'Two crabs', content: WRITTEN_TEXT };
+        await control.act('student', 'mod_workshop_update_submission', change);
+        await evaluate({ gradeover: '9' });
+        await form['save']();
+        expect((await read()).published).toBe(false);
+        expect(form['form'].value).toMatchObject({ published: true, grade: 9 });
+        await form['save']();
+        expect(await read()).toEqual({ ...before, title: 'Two crabs', published: true, gradeover: expect.any(Number) });
+        const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        expect((await workshops.getSubmission(workshop.id, submissionid, fresh)).feedbackauthor).toContain('A crab');
+    });
+});
