@@ -134,12 +134,15 @@ export class CoreSyncProvider {
             itemId,
             activityId,
             warning,
-        }: Record<'itemId' | 'activityId', string | number> & Pick<CoreRefusedWork, 'component' | 'warning'>,
+            text = '',
+        }: Record<'itemId' | 'activityId', string | number> &
+            Pick<CoreRefusedWork, 'component' | 'warning'> &
+            Partial<Pick<CoreRefusedWork, 'text'>>,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const place = { itemid: String(itemId), activityid: String(activityId) };
-        await db.insertRecord(REFUSED_WORK_TABLE, { component, ...place, warning, text: '', time: Date.now() });
+        await db.insertRecord(REFUSED_WORK_TABLE, { component, ...place, warning, text, time: Date.now() });
 
         this.events.trigger(CoreSyncProvider.REFUSED_WORK, { component }, siteId);
     }

@@ -196,7 +196,7 @@ export class OutboxCourier<Row extends object, Answer> {
     async withdraw(row: Row): Promise<boolean> {
         const isGone = await this.rows.remove(row, {});
         if (isGone) {
-            await this.cleanUp(row);
+            await this.cleanUp(row, true);
         }
 
         return isGone;
@@ -458,9 +458,9 @@ export class OutboxCourier<Row extends object, Answer> {
         return isGone;
     }
 
-    private async cleanUp(row: Row): Promise<void> {
+    private async cleanUp(row: Row, isGivenUp = false): Promise<void> {
         try {
-            await this.options.cleanUp?.(row, this.siteId);
+            await this.options.cleanUp?.(row, this.siteId, isGivenUp);
             await this.rows.forget(row);
         } catch {
             // The note stays, so it is tried again.

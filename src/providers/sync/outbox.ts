@@ -136,8 +136,12 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      */
     compare?(a: Row, b: Row): number;
 
-    /** Removes what belongs to a row outside its table, such as files, once the row is gone. */
-    cleanUp?(row: Row, siteId: string): Promise<unknown>;
+    /**
+     * Removes what belongs to a row outside its table, such as files, once the row is gone.
+     *
+     * @param isGivenUp Whether the user took it back.
+     */
+    cleanUp?(row: Row, siteId: string, isGivenUp?: boolean): Promise<unknown>;
 
     /** Makes the app read again what has changed on the site. */
     refresh?(rows: Row[], siteId: string): Promise<unknown>;

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import dayjs from 'dayjs';
 
+import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
@@ -21,6 +22,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     /** All changes of an account go in one synchronisation. */
     static readonly SYNC_ID = 'calendar';
 
+    private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly eventBus = inject(CoreEventsProvider);
     private readonly helper = inject(AddonCalendarHelperProvider);
@@ -34,7 +36,15 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         getItemId: ({ id }: { id: number }) => id,
         getActivityId: () => AddonCalendarSyncProvider.SYNC_ID,
         event: AddonCalendarProvider.CHANGED_EVENT,
-        cleanUp: async ({ id }: { id: number }, siteId: string) => {
+        cleanUp: async ({ id }: { id: number }, siteId: string, isGivenUp?: boolean) => {
+            if (id < 0) {
+                const place = {
+                    component: AddonCalendarProvider.COMPONENT,
+                    itemId: id,
+                    activityId: AddonCalendarSyncProvider.SYNC_ID,
+                };
+                await this.begunChanges.keep({ eventid: id }, place, siteId, isGivenUp);
+            }
             await this.reminders.followWaiting(id, siteId);
             // One change may move a whole series, to days that nobody here knows.
             await this.calendar.invalidateAllEvents(siteId);

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -75,6 +77,39 @@ describe('Forums', () => {
         expect(Number(stored.find((entry) => entry.discussion === discussion)!.numreplies)).toBe(Number(numreplies) + 2);
         const posts = (await forums.getDiscussionPosts(discussion)).posts.map(({ message }: AddonModForumPost) => message);
         expect(posts).toEqual(expect.arrayContaining(['<p>Yes</p>', '<p>No</p>']));
+    });
+
+    it('show what somebody had begun to change of a post when the app was stopped, and it went without that', async () => {
+        const forum = await getForum();
+        setOnline(false);
+        await add(forum, { subject: 'Changed and stopped' });
+        await add(forum, { subject: 'Changed and deleted' });
+        const rows = await TestBed.inject(AddonModForumOfflineProvider).getNewDiscussions(forum.id);
+        const save = (timecreated: number, id: string, text: string, original: string) =>
+            TestBed.inject(CoreEditorOfflineProvider).saveDraft(
+                'module',
+                forum.cmid,
+                id,
+                { newdiscussion: timecreated },
+                'app_1',
+                text,
+                original,
+            );
+        for (const { timecreated, subject, message } of rows) {
+            await save(timecreated, 'id_subject', subject, subject);
+            await save(timecreated, 'id_message', '<p>Half an hour of work</p>', message);
+        }
+        await tests.restart();
+
+        const deleted = rows.find(({ subject }) => subject === 'Changed and deleted')!;
+        await TestBed.inject(AddonModForumSyncProvider).discussions.discard(deleted, tests.siteId);
+        setOnline(true);
+        await syncNow();
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModForumProvider.COMPONENT, {
+            activityId: forum.id,
+        });
+        expect(refused.map(({ text }) => text)).toEqual(['<p>Half an hour of work</p>']);
+        expect((await getDiscussions(forum)).filter(({ subject }) => subject.startsWith('Changed and'))).toHaveLength(1);
     });
 
     it('do not get a discussion twice when the answer to it was lost', async () => {

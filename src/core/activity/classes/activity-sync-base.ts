@@ -8,6 +8,8 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
+import type { CoreEditorExtraParams } from '@core/editor/providers/editor-offline';
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -21,6 +23,12 @@ export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<C
     Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>> & {
         /** The files of its rows, a `CoreOutboxFiles`: they go with the row, or stay at hand if the site refuses it. */
         files?: { getFolder(row: Row, siteId: string): string; remove(row: Row, siteId: string): Promise<unknown> };
+
+        /**
+         * What tells the drafts of a waiting row apart from all others, if its form cannot open again once it was sent. What the user had
+         * begun to change stands beside the activity then.
+         */
+        getDraft?(row: Row): CoreEditorExtraParams | undefined;
     };
 
 /**
@@ -30,6 +38,7 @@ export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<C
 export abstract class CoreCourseActivitySyncBaseProvider<
     Result extends CoreSyncResult = CoreSyncResult,
 > extends CoreSyncBaseProvider<Result> {
+    private readonly begunChanges = inject(CoreEditorBegunChanges);
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly logHelper = inject(CoreCourseLogHelperProvider);
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -106,6 +115,7 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */
     protected createActivityOutbox<Row extends object, Answer = unknown>({
         files,
+        getDraft,
         ...options
     }: CoreCourseActivityOutboxOptions<Row, Answer>): CoreOutbox<Row, Answer> {
         const { describe, cleanUp } = options;
@@ -120,11 +130,16 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 
                         return description && { folder: files.getFolder(row, siteId), ...description };
                     }),
-                cleanUp: async (row, siteId) => {
-                    await cleanUp?.(row, siteId);
-                    await files.remove(row, siteId);
-                },
             }),
+            cleanUp: async (row, siteId, isGivenUp) => {
+                const draft = getDraft?.(row);
+                if (draft) {
+                    const place = { itemId: options.getItemId(row), activityId: options.getActivityId(row) };
+                    await this.begunChanges.keep(draft, { component: this.itemComponent, ...place }, siteId, isGivenUp);
+                }
+                await cleanUp?.(row, siteId);
+                await files?.remove(row, siteId);
+            },
             getLabel: () => this.courseProvider.translateModuleName(this.modName),
             refresh: async (rows, siteId) => {
                 await options.refresh?.(rows, siteId);

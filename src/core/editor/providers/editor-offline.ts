@@ -17,6 +17,9 @@ const DRAFT_TABLE = 'editor_draft';
 /** Ends the id of the element under which a draft is put aside. */
 const ASIDE = '#aside';
 
+/** The id under which a form keeps what is chosen beside its texts. */
+export const CHOICES_ID = 'choices';
+
 /** What tells the drafts of an account apart. */
 export interface CoreEditorDraftPrimaryData {
     contextlevel: string;
@@ -231,6 +234,26 @@ export class CoreEditorOfflineProvider {
         const earlier = await this.findDraft(db, toAside(key));
         const all = earlier && !text.includes(earlier.drafttext) ? `${earlier.drafttext}<hr>${text}` : text;
         await db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', all));
+    }
+
+    /** What was written in all fields of a form, unless it says the same as in the beginning. */
+    async findBegun(
+        extraParams: CoreEditorExtraParams,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<{ text: string; forget(): Promise<unknown> }> {
+        const conditions = { extraparams: this.utils.sortAndStringify(extraParams) };
+        const db = await this.sites.getSiteDb(siteId);
+        const drafts = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
+        const texts = drafts
+            .filter(({ elementid }) => elementid !== CHOICES_ID)
+            .flatMap(({ drafttext, originalcontent }) => (isSameText(drafttext, originalcontent) ? [] : drafttext))
+            // Titles come first.
+            .sort((a, b) => a.length - b.length);
+
+        return {
+            text: texts.join('<br>'),
+            forget: async () => drafts.length && db.deleteRecords(DRAFT_TABLE, conditions),
+        };
     }
 
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {

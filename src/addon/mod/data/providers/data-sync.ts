@@ -60,6 +60,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         table: this.offline.actions,
         getItemId: ({ dataid, entryid }) => this.getEntrySyncId(dataid, entryid),
         getActivityId: ({ dataid }) => dataid,
+        getDraft: ({ action, entryid }) => (action === 'add' ? { entry: entryid } : undefined),
         compare: (a, b) => ORDER.indexOf(a.action) - ORDER.indexOf(b.action) || a.timemodified - b.timemodified,
         send: (row, sending) => this.send(row, sending),
         amend: (row, earlier, sending) => this.send(row, sending, row.action === 'add' ? earlier?.id : undefined),

@@ -36,6 +36,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         table: this.offline.discussions,
         getItemId: ({ forumid, timecreated }) => this.getNewDiscussionSyncId(forumid, timecreated),
         getActivityId: ({ forumid }) => forumid,
+        getDraft: ({ timecreated }) => ({ newdiscussion: timecreated }),
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (row, sending) => {
             const { forumid, subject, message, options, groupid } = row;
@@ -70,6 +71,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         table: this.offline.replies,
         getItemId: ({ discussionid }) => this.getDiscussionSyncId(discussionid),
         getActivityId: ({ forumid }) => forumid,
+        getDraft: ({ timecreated }) => ({ edit: timecreated }),
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (row, sending) => {
             const { forumid, postid, subject, message, options } = row;

@@ -31,6 +31,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         files: this.offline.files,
         getItemId: ({ glossaryid, timecreated }) => `${glossaryid}#${timecreated}`,
         getActivityId: ({ glossaryid }) => glossaryid,
+        getDraft: ({ timecreated }) => ({ entry: timecreated }),
         send: async (entry, sending) => {
             const hasFiles = entry.files.offline > 0 || entry.files.online.length > 0;
             const attachmentsId = hasFiles ? await this.offline.files.upload(entry, sending) : 0;

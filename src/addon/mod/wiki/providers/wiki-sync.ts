@@ -31,6 +31,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         table: this.offline.pages,
         getItemId: getPlaceId,
         getActivityId: ({ wikiid }) => wikiid,
+        getDraft: (page) => ({ subwiki: getPlaceId(page), pagetitle: page.title }),
         // The first one makes the subwiki, which must not happen twice.
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (page, { siteId }) => {

@@ -42,6 +42,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         files: this.offline.submissionFiles,
         getItemId: ({ submissionid }) => `submission${submissionid}`,
         getActivityId: ({ workshopid }) => workshopid,
+        getDraft: ({ action, submissionid }) => (action === 'add' ? { id: submissionid } : undefined),
         // What is deleted needs no changes any more.
         compare: (a, b) => Number(b.action === 'delete') - Number(a.action === 'delete'),
         send: (row, sending) => this.sendSubmission(row, sending),

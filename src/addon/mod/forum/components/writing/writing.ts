@@ -15,7 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEditorChoicesDraft, CoreEditorChoicesDraftOptions } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -32,7 +32,6 @@ import { AddonModForumData } from '../../providers/records';
 /** Ids of the drafts: that which the editor gives its element, and that of the subject. */
 const EDITOR_ID = 'id_message';
 const SUBJECT_ID = 'id_subject';
-const CHOICES_ID = 'choices';
 
 /** What was written in one form and goes on in another. */
 export interface AddonModForumBegunWriting extends AddonModForumWriting {

@@ -150,14 +150,14 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
             this.siteModified = Number(current?.timemodified ?? 0);
         },
     });
-    /** Tells drafts apart: one for a work that the site does not have yet. */
+    /** Tells drafts apart: 0 for a new work. */
     protected draftId = 0;
     private siteModified = 0;
     private shownContent = '';
 
     async ngOnInit(): Promise<void> {
         const submissionid = this.submissionId();
-        this.draftId = Math.max(submissionid ?? 0, 0);
+        this.draftId = submissionid ?? 0;
         const rows = submissionid
             ? await this.offline.submissions.getAll(
                   { workshopid: Number(this.module().instance), submissionid },
