@@ -98,6 +98,19 @@ describe('CoreSite', () => {
             await expect(site.getDb().countRecords(CoreSite.WS_CACHE_TABLE)).resolves.toBe(1);
         });
 
+        it('takes no trouble of the site in a batch for a refusal', async () => {
+            const exception = JSON.stringify({ errorcode: 'generalexceptionmessage', message: 'Out of memory' });
+            call.mockReturnValue({
+                responses: [
+                    { error: true, exception },
+                    { error: true, exception },
+                ],
+            });
+            const answers = await Promise.allSettled([read({}, { id: 1 }), read({}, { id: 2 })]);
+            const reasons = answers.map((answer) => answer.status === 'rejected' && answer.reason);
+            expect(reasons).toEqual(Array(2).fill(expect.objectContaining({ message: 'Out of memory', errorcode: undefined })));
+        });
+
         it('asks again for what a batch left out, but not for ever', async () => {
             call.mockReturnValueOnce({ responses: [{ data: '1', error: false }] });
             const preSets: CoreSiteWSPreSets = { typeExpected: 'number' };

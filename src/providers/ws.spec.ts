@@ -89,6 +89,27 @@ describe('CoreWSProvider', () => {
         http.verify();
     });
 
+    it('takes what a firewall turns away for refused, as long as the site answers other requests', async () => {
+        const getCode = async (isSiteThere: boolean) => {
+            const failure = call().catch(({ errorcode }) => errorcode);
+            const turnAway = (request: TestRequest) => request.flush('<h1>No</h1>', { status: 403, statusText: 'Forbidden' });
+            sent().forEach(turnAway);
+            const [probe] = await vi.waitUntil(() => {
+                const probes = sent();
+
+                return probes.length && probes;
+            });
+            if (isSiteThere) {
+                probe.flush({ errorcode: 'missingparam' });
+            } else {
+                turnAway(probe);
+            }
+
+            return failure;
+        };
+        expect([await getCode(true), await getCode(false)]).toEqual(['notdone', undefined]);
+    });
+
     describe('when a site has too many requests', () => {
         const tooMany = (request: TestRequest, retryAfter?: string): void =>
             request.flush('', {

@@ -13,7 +13,7 @@ import { CoreTextUtils } from './utils/text';
 import { callAjax } from './ws/ajax';
 import { checkAnswer } from './ws/answers';
 import { CoreWSError } from './ws/error';
-import { CoreWSHttp } from './ws/http';
+import { CoreWSHttp, REST_ENDPOINT } from './ws/http';
 import {
     CoreWSAjaxPreSets,
     CoreWSDownloadedFileEntry,
@@ -32,8 +32,6 @@ import { convertValues } from './ws/values';
 
 export * from './ws/error';
 export * from './ws/records';
-
-const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
 
 /** Carries web-service calls and files to a site and back. It knows nothing of accounts or caches. */
 @Service()
@@ -215,6 +213,9 @@ export class CoreWSProvider {
                 return this.throttle.holdUntilTold(() => this.performPost<T>(method, url, data, preSets), error);
             }
             this.logger.warn(`Calling ${method} failed`, describeError(error));
+            if (error instanceof HttpErrorResponse && (await this.http.isContentRefused(error.status, preSets.siteUrl))) {
+                throw CoreWSError.refused(this.translate.instant('core.errorinvalidresponse'));
+            }
             throw this.notReached('core.serverconnection');
         }
 

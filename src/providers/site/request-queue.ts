@@ -1,5 +1,6 @@
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from '../ws';
 
+import type { CoreWSErrorFields } from '../ws/error';
 import { CoreSiteAnswer } from './answer';
 
 const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
@@ -131,7 +132,10 @@ export class CoreSiteRequestQueue {
         wsPreSets: CoreWSPreSets,
     ): CoreSiteAnswer {
         if (error) {
-            throw new CoreWSError(this.parse(exception) ?? this.ws.notReached('core.errorinvalidresponse'));
+            const problem = this.parse<CoreWSErrorFields>(exception) ?? this.ws.notReached('core.errorinvalidresponse');
+            // So a batch calls any trouble of the site's own, which has no code in the answer to a single call.
+            const isTrouble = problem.errorcode === 'generalexceptionmessage';
+            throw new CoreWSError(isTrouble ? { ...problem, message: problem.message, errorcode: undefined } : problem);
         }
         const parsed = this.parse<unknown>(data);
         if (parsed === undefined && data) {

@@ -109,6 +109,7 @@ describe('CoreSyncBaseProvider', () => {
         ['the site warned about it', { warningcode: 'cannotsave' }, true],
         ['the session ended', { errorcode: 'invalidtoken' }, false],
         ['the token expired', { errorcode: 'accessexception', message: 'Invalid token - token expired' }, false],
+        ['the token expired in another language', { errorcode: 'accessexception', message: 'Kein Zugriff' }, false],
         ['the site is in maintenance', { errorcode: 'sitemaintenance' }, false],
         ['there was no connection', { message: 'No connection' }, false],
         ['the app is broken', new TypeError('x is undefined'), false],

@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
+import { CoreError, CoreErrorRecord } from '@classes/error';
 import { CoreOutbox, CoreOutboxOptions } from './outbox';
 import { CoreAppProvider } from '../app';
 import { CoreLoggerProvider } from '../logger';
@@ -73,7 +73,10 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
      * After any other failure the work is kept and sent again later.
      */
     isRefusal(error: unknown): boolean {
-        return this.utils.isWebServiceError(error);
+        // Whose access ended, or is switched off, is told in the site's language. It says nothing about the work.
+        const isAccess = (error as Partial<CoreErrorRecord> | undefined)?.errorcode === 'accessexception';
+
+        return !isAccess && this.utils.isWebServiceError(error);
     }
 
     isSyncing(id: string | number, siteId?: string): boolean {

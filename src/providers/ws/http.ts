@@ -11,6 +11,8 @@ import { maskSecrets } from '@providers/utils/secrets';
 
 import { CoreWSHttpRequestOptions } from './records';
 
+export const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
+
 /** Plain HTTP requests, whichever client the device has for them. */
 export class CoreWSHttp {
     private readonly app = inject(CoreAppProvider);
@@ -43,6 +45,25 @@ export class CoreWSHttp {
         }
 
         return new CoreNativeHttpResponse<T>(await this.native.sendRequest(url, complete));
+    }
+
+    /**
+     * Whether a request that was turned away on its way, by a proxy or a firewall, failed for what it holds: always if it was too long,
+     * and else if the site answers another one now.
+     */
+    async isContentRefused(status: number, siteUrl: string): Promise<boolean> {
+        return status === 413 || (status === 403 && (await this.isAnswering(siteUrl)));
+    }
+
+    /** Whether a site answers a request that asks for nothing. */
+    async isAnswering(siteUrl: string): Promise<boolean> {
+        try {
+            const { body } = await this.send(siteUrl + REST_ENDPOINT, { method: 'post', data: {} });
+
+            return !!body && typeof body === 'object';
+        } catch {
+            return false;
+        }
     }
 
     async getText(url: string): Promise<string> {

@@ -25,6 +25,12 @@ const MAX_SILENCE = 30000;
 /** The same once all of a file is there: a site may look through it for harm before it answers. */
 const MAX_SILENCE_AFTER_UPLOAD = 600000;
 
+/**
+ * After how many whole uploads in vain a file counts as refused. Browsers hide the status of answers that do not come from the site
+ * itself, so one may have been a lost connection.
+ */
+const MAX_VAIN_UPLOADS = 3;
+
 /** How the site refuses a file. */
 interface UploadRefusal {
     error?: string;
@@ -40,6 +46,9 @@ export class CoreWSTransfers {
     private readonly transfer = inject(DeviceFileTransfer);
     private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+
+    /** How often all of a file was sent, to a site that was there, without an answer. */
+    private readonly vainUploads = new Map<string, number>();
 
     constructor(
         private readonly http: CoreWSHttp,
@@ -89,7 +98,11 @@ export class CoreWSTransfers {
         }
 
         try {
-            const file = this.readAnswer(await this.send(path, options, preSets, onProgress));
+            const result = await this.send(path, options, preSets, onProgress);
+            if (await this.http.isContentRefused(result.responseCode, preSets.siteUrl)) {
+                throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
+            }
+            const file = this.readAnswer(result);
             this.logger.debug('Successfully uploaded file', path);
 
             return file;
@@ -177,15 +190,31 @@ export class CoreWSTransfers {
             chunkedMode: false,
             headers: { Connection: 'close' },
         };
+        let isWhole = false;
+        const noteProgress: CoreWSProgressListener = (progress) => {
+            isWhole = progress.lengthComputable && progress.loaded >= progress.total;
+            onProgress?.(progress);
+        };
         try {
-            return await this.carry(
+            const result = await this.carry(
                 path,
                 (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
-                onProgress,
+                noteProgress,
                 true,
             );
+            this.vainUploads.delete(path);
+
+            return result;
         } catch (error) {
             this.logger.error('The transfer failed', describeError(error));
+            if (isWhole && (await this.http.isAnswering(preSets.siteUrl))) {
+                const count = (this.vainUploads.get(path) ?? 0) + 1;
+                this.vainUploads.set(path, count);
+                if (count >= MAX_VAIN_UPLOADS) {
+                    this.vainUploads.delete(path);
+                    throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
+                }
+            }
             throw this.translate('core.errorinvalidresponse');
         }
     }
