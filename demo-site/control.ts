@@ -69,6 +69,11 @@ export class Control {
         this.site.state.sessionsOf(this.user(username).id).forEach((session) => (session.expired = true));
     }
 
+    /** Gives somebody another name to log in with; the old one may go to somebody else. */
+    renameUser(username: string, newName: string): void {
+        this.user(username).username = newName;
+    }
+
     forcePasswordChange(username: string): void {
         this.user(username).mustChangePassword = true;
     }

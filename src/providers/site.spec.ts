@@ -10,6 +10,7 @@ import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
+import { CoreBrowserLogins } from './site/browser-logins';
 
 const siteUrl = 'https://school.example/site';
 const batch = 'tool_mobile_call_external_functions';
@@ -577,6 +578,18 @@ describe('CoreSite', () => {
         // The site gives no second key so soon.
         await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
         expect(call).toHaveBeenCalledTimes(2);
+    });
+
+    it('opens no page as the user of another account, whom the browser still knows', async () => {
+        const address = `${siteUrl}/my`;
+        const logins = TestBed.inject(CoreBrowserLogins);
+        await logins.note(siteUrl, 'another');
+        await expect(site.getAutoLoginUrl(address, false)).rejects.toThrow('core.browserofother');
+
+        // Another site on the same host is none of it.
+        await logins.note(siteUrl, site.getId());
+        await logins.note(new URL('/elsewhere', siteUrl).href, 'another');
+        await expect(site.getAutoLoginUrl(address, false)).resolves.toBe(address);
     });
 
     it.each([

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite, CoreSiteLocalMobileResult } from './site';
+import { CoreSite, CoreSiteInfo, CoreSiteLocalMobileResult } from './site';
 import { DeviceCredentials } from '@device/credentials';
 import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';
@@ -11,6 +11,7 @@ import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
 import { CoreSitesProvider } from './sites';
+import { withOwnAddress } from './sites/identity';
 import { CoreDomUtilsProvider } from './utils/dom';
 
 /** The databases as an app sees them that is killed after some more transactions. */
@@ -324,6 +325,30 @@ describe('CoreSitesProvider', () => {
         // A new login of the other account finds that one, not the victim's.
         const { siteurl, username } = (await sites.getSite(forged)).getInfo() ?? { siteurl: '', username: '' };
         expect(sites.createSiteID(siteurl, username)).toBe(forged);
+    });
+
+    it('knows a user who was renamed, and lets nobody who got the name into the account', async () => {
+        const id = await logIn(school.url);
+        school.control.renameUser('student', 'ann.new');
+        school.control.renameUser('teacher', 'student');
+        const getToken = async (name: string) => (await sites.getUserToken(school.url, name, 'quenlark-demo')).token;
+
+        const other = await logIn(school.url, 'student');
+        expect(other).not.toBe(id);
+        expect(await logIn(school.url, 'student')).toBe(other);
+        expect(await sites.newSite(school.url, await getToken('ann.new'))).toBe(id);
+        expect((await sites.getSite(id)).getInfo()?.username).toBe('ann.new');
+        expect(await sites.isTokenOf(id, school.url, await getToken('student'))).toBe(false);
+        expect(await sites.isTokenOf(id, school.url, await getToken('ann.new'))).toBe(true);
+    });
+
+    it('does not believe a site in another folder of the same host either', () => {
+        const info = { siteurl: 'https://www.school.example/learn/', username: 'ann' } as CoreSiteInfo;
+
+        expect(withOwnAddress(info, 'http://school.example/learn').siteurl).toBe(info.siteurl);
+        for (const url of ['https://school.example', 'https://school.example/~ann', 'https://school.example:8443/learn']) {
+            expect(withOwnAddress(info, url).siteurl).toBe(url);
+        }
     });
 
     it('logs in where a site has no settings for the app', async () => {

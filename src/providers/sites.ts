@@ -362,6 +362,13 @@ export class CoreSitesProvider {
         return this.registry.setToken(siteId, token, privateToken);
     }
 
+    /** Whether a token that a site gave for a name is that of the account's user: schools give old names to new people. */
+    async isTokenOf(siteId: string, siteUrl: string, token: string): Promise<boolean> {
+        const known = (await this.getSite(siteId)).getInfo()?.userid;
+
+        return !known || (await this.information.getUserId(siteUrl, token)) === Number(known);
+    }
+
     /** Asks the site again what it is and can do. Only a site that this app cannot use any more makes it fail. */
     async updateSiteInfo(siteId: string): Promise<void> {
         const site = await this.getSite(siteId);
@@ -402,10 +409,19 @@ export class CoreSitesProvider {
      * Makes the account that a token belongs to, or renews it.
      *
      * @param login Whether to make it current.
+     * @param renewedId The account that it was asked for, whose site may have moved to this address. Somebody else's token does not
+     * change it.
      * @return Its id.
      */
-    async newSite(siteUrl: string, token: string, privateToken = '', login = true, oauthId?: number): Promise<string> {
-        const account = await this.information.readAccount(siteUrl, token, privateToken, oauthId);
+    async newSite(
+        siteUrl: string,
+        token: string,
+        privateToken = '',
+        login = true,
+        oauthId?: number,
+        renewedId?: string,
+    ): Promise<string> {
+        const account = await this.information.readAccount(siteUrl, token, privateToken, oauthId, renewedId);
         const site = await this.registry.store(account);
 
         if (login) {

@@ -3,11 +3,15 @@ import { firstValueFrom } from 'rxjs';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSite } from '../site';
+import { CoreError } from '@classes/error';
 import { DeviceInAppBrowser, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreDomUtils } from '../utils/dom';
+import { promiseWorks } from '../utils/promises';
+import { CoreTextUtils } from '../utils/text';
 import { CoreTimeUtils } from '../utils/time';
 import { CoreUtils } from '../utils/utils';
 import { isOfHostUser } from './addresses';
+import { CoreBrowserLogins } from './browser-logins';
 
 const FUNCTION = 'tool_mobile_get_autologin_key';
 
@@ -25,16 +29,47 @@ export class CoreSiteAutoLogin {
 
     /** When the last key was had, in seconds. */
     private lastAutoLogin = 0;
+    private readonly logins = inject(CoreBrowserLogins);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly translate = inject(TranslateService);
 
     constructor(private readonly site: CoreSite) {}
 
+    /** Fails, with a text for the user, when the page would open as somebody else who uses the app. */
     async getUrl(url: string, showModal: boolean): Promise<string> {
-        const { privateToken } = this.site;
+        const address = await this.findUrl(url, showModal);
+        if (address !== url) {
+            await this.logins.note(this.site.getURL(), this.site.getId()).catch(() => undefined);
+        } else if (!isOfHostUser(url, this.site.getURL())) {
+            const $a = await this.logins.findOther(this.site.getURL(), this.site.getId());
+            if ($a) {
+                throw new CoreError(CoreTextUtils.instance.toAlertText(this.translate.instant('core.browserofother', { $a })));
+            }
+        }
+
+        return address;
+    }
+
+    /** Says why a page does not open. Where the account never gets a key, waiting would not help, and the user decides. */
+    private async refuse(url: string, reason: string): Promise<string | undefined> {
+        if (this.canGetKey()) {
+            void CoreDomUtils.instance.showErrorModal(reason);
+
+            return undefined;
+        }
+        const question = `${reason} ${this.translate.instant('core.confirmopeninbrowser')}`;
+
+        return (await promiseWorks(CoreDomUtils.instance.showConfirm(question))) ? url : undefined;
+    }
+
+    private canGetKey(): boolean {
+        return !!this.site.privateToken && this.site.wsAvailable(FUNCTION);
+    }
+
+    private async findUrl(url: string, showModal: boolean): Promise<string> {
         const isTooSoon =
             this.lastAutoLogin && CoreTimeUtils.instance.timestamp() - this.lastAutoLogin < CoreSiteAutoLogin.INTERVAL;
-        if (!privateToken || !this.site.wsAvailable(FUNCTION) || isTooSoon || isOfHostUser(url, this.site.getURL())) {
+        if (!this.canGetKey() || isTooSoon || isOfHostUser(url, this.site.getURL())) {
             return url;
         }
 
@@ -42,7 +77,7 @@ export class CoreSiteAutoLogin {
         try {
             const { autologinurl, key } = await this.site.write<AutoLoginKey>(
                 FUNCTION,
-                { privatetoken: privateToken },
+                { privatetoken: this.site.privateToken },
                 { patient: false },
             );
             if (!autologinurl || !key) {
@@ -75,7 +110,10 @@ export class CoreSiteAutoLogin {
         options?: InAppBrowserOptions,
         alertMessage?: string,
     ): Promise<InAppBrowserWindow | undefined> {
-        const autoLoginUrl = await this.getUrl(url, true);
+        const autoLoginUrl = await this.getUrl(url, true).catch((error: Error) => this.refuse(url, error.message));
+        if (!autoLoginUrl) {
+            return undefined;
+        }
         if (alertMessage) {
             const alert = await CoreDomUtils.instance.showAlert(
                 this.translate.instant('core.notice'),

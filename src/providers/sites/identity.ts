@@ -11,13 +11,20 @@ export function createSiteID(siteUrl: string, username: string): string {
 }
 
 /**
- * Site information with an address that can be trusted. A server speaks only for the host at which it was reached: one that
- * named another site as itself would take over the account stored for that site.
+ * Site information with an address that can be trusted. A server speaks only for the address at which it was reached: one that named
+ * another site as itself, be it in another folder of its host, would take over the account stored for that site.
  */
 export function withOwnAddress(info: CoreSiteInfo, siteUrl: string): CoreSiteInfo {
-    return getHost(info.siteurl) === getHost(siteUrl) ? info : { ...info, siteurl: siteUrl };
+    return isSameSite(info.siteurl, siteUrl) ? info : { ...info, siteurl: siteUrl };
 }
 
-function getHost(address: string): string | undefined {
-    return URL.parse(address)?.host.replace(/^www\./, '');
+/** Whether two addresses are those of one site, with or without "www." and encryption. */
+export function isSameSite(siteUrl: string, otherUrl: string): boolean {
+    const [one, other] = [siteUrl, otherUrl].map((url) => {
+        const address = URL.parse(url);
+
+        return address && address.host.replace(/^www\./, '') + address.pathname.replace(/\/+$/, '');
+    });
+
+    return !!one && one === other;
 }

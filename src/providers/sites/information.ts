@@ -7,7 +7,7 @@ import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreWSError } from '@providers/ws';
 
 import { CoreSiteAccounts } from './accounts';
-import { createSiteID, withOwnAddress } from './identity';
+import { createSiteID, isSameSite, withOwnAddress } from './identity';
 import { CoreStoredSite } from './records';
 import { CoreSiteRegistry } from './registry';
 import { CoreSiteVersionOutcome, CoreSiteVersions } from './versions';
@@ -23,15 +23,20 @@ export class CoreSiteInformation {
     private readonly versions = inject(CoreSiteVersions);
 
     /** All that makes up the account of a token. Stores nothing. */
-    async readAccount(siteUrl: string, token: string, privateToken: string, oauthId?: number): Promise<CoreStoredSite> {
+    async readAccount(
+        siteUrl: string,
+        token: string,
+        privateToken: string,
+        oauthId?: number,
+        renewedId?: string,
+    ): Promise<CoreStoredSite> {
         const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
         const info = withOwnAddress(await this.fetchFirstInfo(candidate), siteUrl);
         this.versions.require(info);
         candidate.setInfo(info);
 
-        const id = createSiteID(info.siteurl, info.username);
+        const id = await this.findId(info, siteUrl, renewedId);
         const known = await this.registry.get(id).catch(() => undefined);
-        this.refuseImpostor(known?.getInfo(), info);
         // Not every site has settings for the app.
         const config = candidate.wsAvailable('tool_mobile_get_config')
             ? await candidate.getConfig(undefined, true).catch((error) => {
@@ -44,6 +49,11 @@ export class CoreSiteInformation {
             : {};
 
         return { id, siteUrl, token, privateToken, info, config, oauthId, loggedOut: false };
+    }
+
+    /** Whose token it is, by the user's id on the site. */
+    async getUserId(siteUrl: string, token: string): Promise<number> {
+        return Number((await this.fetchFirstInfo(this.factory.makeSite(undefined, siteUrl, token))).userid);
     }
 
     /**
@@ -70,6 +80,28 @@ export class CoreSiteInformation {
             .catch((error) => this.logger.error('The site information could not be stored', error));
 
         return info;
+    }
+
+    /**
+     * An account belongs to the user's id on the site: people are given other names, and their old ones go to others, who must not find
+     * the work of somebody else.
+     */
+    private async findId(info: CoreSiteInfo, siteUrl: string, renewedId?: string): Promise<string> {
+        const id = createSiteID(info.siteurl, info.username);
+        const accounts = await this.accounts.getAll();
+        const namesake = accounts.find((account) => account.id === id);
+        this.refuseImpostor(namesake?.info, info);
+
+        const own = accounts.filter(
+            (account) =>
+                (account.id === renewedId || isSameSite(account.siteUrl, siteUrl)) &&
+                Number(account.info?.userid) === Number(info.userid),
+        );
+        if (own.length) {
+            return (own.find(({ id: known }) => known === renewedId) ?? own.find((account) => account === namesake) ?? own[0]).id;
+        }
+
+        return namesake?.info ? createSiteID(info.siteurl, `${info.username} ${info.userid}`) : id;
     }
 
     /**

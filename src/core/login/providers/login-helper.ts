@@ -10,6 +10,7 @@ import type { CoreEventSessionExpiredData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -54,6 +55,7 @@ export class CoreLoginHelperProvider {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
     /** Whether a browser was opened for the user to log in or to edit something there. */
@@ -178,8 +180,9 @@ export class CoreLoginHelperProvider {
         launchUrl?: string,
         pageName?: string,
         pageParams?: NavParams,
+        siteId?: string,
     ): Promise<void> {
-        return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, pageParams);
+        return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, pageParams, siteId);
     }
 
     /** Gives false when the provider cannot be used. */
@@ -189,8 +192,9 @@ export class CoreLoginHelperProvider {
         launchUrl?: string,
         pageName?: string,
         pageParams?: NavParams,
+        siteId?: string,
     ): Promise<boolean> {
-        return this.signOn.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, pageName, pageParams);
+        return this.signOn.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, pageName, pageParams, siteId);
     }
 
     prepareForSSOLogin(
@@ -216,6 +220,13 @@ export class CoreLoginHelperProvider {
 
     handleSSOLoginAuthentication(siteUrl: string, token: string, privateToken?: string, oauthId?: number): Promise<void> {
         return this.signOn.handleSSOLoginAuthentication(siteUrl, token, privateToken, oauthId);
+    }
+
+    /** For users who may take themselves for somebody else: their browser, or their old name, had another account. */
+    tellWhoIsLoggedIn(): void {
+        const $a = this.sites.getCurrentSite()?.getInfo()?.fullname ?? '';
+        const text = this.translate.instant('core.login.nowloggedinas', { $a });
+        void this.domUtils.showAlert(this.translate.instant('core.notice'), this.textUtils.toAlertText(text));
     }
 
     // Errors.

@@ -158,7 +158,15 @@ export class CoreLoginSession {
             return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(code), () => {
                 const { pageName, params } = this.withPlace(data);
 
-                return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, pageName, params);
+                return this.signOn.openBrowserForSSOLogin(
+                    siteUrl,
+                    code,
+                    service,
+                    config?.launchurl,
+                    pageName,
+                    params,
+                    site.getId(),
+                );
             });
         }
 
@@ -168,7 +176,14 @@ export class CoreLoginSession {
         if (provider) {
             return this.logInWithBrowser(site, true, async () => {
                 const { pageName, params } = this.withPlace(data);
-                await this.signOn.openBrowserForOAuthLogin(site.getURL(), provider, config?.launchurl, pageName, params);
+                await this.signOn.openBrowserForOAuthLogin(
+                    site.getURL(),
+                    provider,
+                    config?.launchurl,
+                    pageName,
+                    params,
+                    site.getId(),
+                );
             });
         }
 

@@ -29,6 +29,8 @@ export interface CoreLoginSSOData {
     pageName?: string;
     pageParams?: Record<string, unknown>;
     ssoUrlParams?: Record<string, unknown>;
+    /** The account whose session it was to renew. */
+    siteId?: string;
 }
 
 /** What is recorded when a sign-on begins. */
@@ -39,6 +41,7 @@ interface LaunchData {
     pageName: string;
     pageParams: Record<string, unknown>;
     ssoUrlParams: Record<string, unknown>;
+    siteId?: string;
 }
 
 const BROWSER_LAUNCH = '/local/mobile/launch.php';
@@ -102,8 +105,9 @@ export class CoreLoginSignOn {
         launchUrl?: string,
         pageName?: string,
         pageParams?: Record<string, unknown>,
+        siteId?: string,
     ): Promise<void> {
-        const url = await this.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams);
+        const url = await this.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, undefined, siteId);
         this.open(url, this.isSSOEmbeddedBrowser(code));
     }
 
@@ -113,6 +117,7 @@ export class CoreLoginSignOn {
         launchUrl?: string,
         pageName?: string,
         pageParams?: Record<string, unknown>,
+        siteId?: string,
     ): Promise<boolean> {
         const oauthsso = provider?.url && getProviderId(provider.url);
         if (!oauthsso) {
@@ -126,6 +131,7 @@ export class CoreLoginSignOn {
             pageName,
             pageParams,
             { oauthsso },
+            siteId,
         );
         this.open(url, this.app.isLinux());
 
@@ -140,11 +146,12 @@ export class CoreLoginSignOn {
         pageName = '',
         pageParams: Record<string, unknown> = {},
         ssoUrlParams: Record<string, unknown> = {},
+        siteId?: string,
     ): Promise<string> {
         // Nothing can be done with the answer without them, and it may come within a second.
         void this.features.load();
         const passport = drawPassport();
-        const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams };
+        const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams, siteId };
         // Once the browser is open the app may be closed, and its answer would be refused.
         await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data));
 
@@ -166,9 +173,9 @@ export class CoreLoginSignOn {
             throw new CoreError(this.translate.instant('core.login.signonnotexpected'));
         }
         this.logger.debug('Signature validated');
-        const { pageName, pageParams, ssoUrlParams } = launch;
+        const { pageName, pageParams, ssoUrlParams, siteId } = launch;
 
-        return { siteUrl, token, privateToken, pageName, pageParams, ssoUrlParams };
+        return { siteUrl, token, privateToken, pageName, pageParams, ssoUrlParams, siteId };
     }
 
     getOAuthIdFromParams(params?: Record<string, unknown>): number | undefined {

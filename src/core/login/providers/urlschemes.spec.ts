@@ -25,6 +25,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         treatUserTokenError: vi.fn(),
         goToNoSitePage: vi.fn(),
         goToSiteInitialPage: vi.fn(),
+        tellWhoIsLoggedIn: vi.fn(),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
     };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
@@ -154,6 +155,21 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
             expect(confirm).not.toHaveBeenCalled();
             expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+        });
+
+        it.each([
+            ['student', ['CoreUserProfilePage', { userId: 3 }], 0],
+            // The browser knew somebody else.
+            ['teacher', [], 1],
+        ])('leads back to where the user was, and %s to no place of another', async (username, place, warnings) => {
+            const siteId = await logIn(school.url);
+            const [pageName, pageParams] = ['CoreUserProfilePage', { userId: 3 }];
+            const token = await getToken(username);
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token, pageName, pageParams, siteId });
+            await handle(answer);
+
+            expect(loginHelper.goToSiteInitialPage.mock.lastCall?.slice(1)).toEqual(place);
+            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledTimes(warnings);
         });
 
         it('changes nothing when the answer is forged or garbled, and takes the next one', async () => {

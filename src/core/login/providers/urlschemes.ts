@@ -12,6 +12,7 @@ import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-u
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreBrowserLogins } from '@providers/site/browser-logins';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSiteCheckResult } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -38,6 +39,8 @@ export interface CoreCustomURLData {
     pageParams?: Record<string, unknown>;
     /** What was recorded about the identity provider when the sign-on began. */
     ssoUrlParams?: Record<string, unknown>;
+    /** The account whose session the sign-on was to renew. */
+    siteId?: string;
 }
 
 /** Why a launch could not be acted on. */
@@ -65,6 +68,7 @@ export class CoreCustomURLSchemesProvider {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly browserLogins = inject(CoreBrowserLogins);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
@@ -216,6 +220,7 @@ export class CoreCustomURLSchemesProvider {
             data.privateToken,
             !!data.isSSOToken,
             this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
+            data.siteId,
         );
     }
 
@@ -283,8 +288,17 @@ export class CoreCustomURLSchemesProvider {
                 await this.init.ready();
                 const modal = this.domUtils.showModalLoading();
                 try {
-                    await this.createSiteIfNeeded(data);
-                    await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
+                    const others = await this.sites.getSitesIds();
+                    const siteId = await this.createSiteIfNeeded(data);
+                    await this.browserLogins.note(data.siteUrl, siteId!).catch(() => undefined);
+                    const isOther = !!data.siteId && siteId !== data.siteId;
+                    // Work must not go on in the account of whoever the browser knew.
+                    await (isOther
+                        ? this.loginHelper.goToSiteInitialPage()
+                        : this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams));
+                    if (isOther || (!data.siteId && others.includes(siteId!))) {
+                        this.loginHelper.tellWhoIsLoggedIn();
+                    }
                 } finally {
                     void modal.dismiss();
                 }

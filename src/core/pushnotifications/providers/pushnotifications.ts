@@ -256,7 +256,14 @@ export class CorePushNotificationsProvider {
     /** The account that a push is for; nothing for one that is for no account. Fails when the account is not on this device. */
     private async findSite({ site, siteurl, usertoid }: CorePushNotificationsNotificationData): Promise<CoreSite | undefined> {
         if (site) {
-            return this.sites.getSite(site);
+            const named = await this.sites.getSite(site).catch(() => undefined);
+            // Sites name accounts by the user's name, which may be new, or may have been that of somebody else.
+            if (named && (!usertoid || named.getUserId() === Number(usertoid))) {
+                return named;
+            }
+            if (!siteurl || !usertoid) {
+                throw undefined;
+            }
         }
         if (typeof siteurl !== 'string' || !siteurl) {
             return undefined;

@@ -178,6 +178,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             this.config?.launchurl,
             this.pageName(),
             this.pageParams(),
+            this.siteId(),
         );
         if (!isOpen) {
             void this.domUtils.showErrorModal('core.unexpectederror', true);
@@ -186,6 +187,13 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     /** Stores the new session, and opens the page that was wanted. */
     private async goOn({ token, privateToken }: CoreSiteUserTokenResult, siteUrl: string, password: string): Promise<void> {
+        if (!(await this.sites.isTokenOf(this.siteId(), siteUrl, token))) {
+            await this.sites.newSite(siteUrl, token, privateToken);
+            await this.loginHelper.goToSiteInitialPage(this.nav);
+            this.loginHelper.tellWhoIsLoggedIn();
+
+            return;
+        }
         await this.sites.updateSiteToken(this.infoSiteUrl(), this.username, token, privateToken);
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
 

@@ -9,6 +9,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /** Shows a page of the web inside the app. On the user's site they are logged in. */
 @Component({
@@ -48,10 +49,15 @@ export class CoreViewerIframePage implements OnInit {
 
     protected readonly address = signal('');
 
+    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
 
     async ngOnInit(): Promise<void> {
         const url = this.url();
-        this.address.set(this.site?.containsUrl(url) ? await this.site.getAutoLoginUrl(url, false) : url);
+        try {
+            this.address.set(this.site?.containsUrl(url) ? await this.site.getAutoLoginUrl(url, false) : url);
+        } catch (error) {
+            void this.dom.showErrorModal(error);
+        }
     }
 }
