@@ -4,9 +4,11 @@ import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataModule } from './data.module';
+import { AddonModDataEditPage } from './pages/edit/edit';
 import { AddonModDataProvider } from './providers/data';
 import { AddonModDataProviderForScripts } from './providers/data-for-scripts';
 import { AddonModDataHelperProvider } from './providers/data-helper';
@@ -19,7 +21,7 @@ const BOOKS = 'A database';
 const PLANTS = 'Plants of the shore';
 
 describe('Databases', () => {
-    const tests = useActivities(AddonModDataModule);
+    const tests = useActivities(AddonModDataModule, TestStackModule);
 
     beforeEach(() => {
         // Everything is on screen.
@@ -164,5 +166,48 @@ describe('Databases', () => {
         expect(entries.find(({ id }) => id === newentryid)!.contents[list[0].id].content).toBe('Changed');
         expect(await scripts.deleteEntryOfflineAction(database.id, newentryid!, 'edit')).toBe(true);
         expect(await getWaiting()).toEqual([]);
+    });
+
+    it('change of an entry what was changed, in the format that it has, and take nothing back that others corrected', async () => {
+        const { control } = tests.site;
+        const module = await tests.getModule(BOOKS);
+        const databases = TestBed.inject(AddonModDataProvider);
+        const fields = await databases.getFields(Number(module.instance));
+        const [title, text] = [fields[0], fields.find(({ type }) => type === 'textarea')!];
+        const book = (values: Record<number, Record<string, unknown>>) =>
+            Object.entries(values).flatMap(([id, subfields]) => writeSubfields(Number(id), subfields));
+        const source = '# A *crab*\n\n<b> is no tag';
+        const { newentryid: entryid } = (await control.act('student', 'mod_data_add_entry', {
+            databaseid: module.instance,
+            data: book({
+                [title.id]: { '': 'Crabs' },
+                [text.id]: { '': source, content1: 4 },
+            }),
+        })) as { newentryid: number };
+        const read = async () => {
+            const answer = await control.readStored('student', 'mod_data_get_entry', { entryid, returncontents: 1 });
+            const { contents = [] } = (answer as { entry: AddonModDataSiteEntry }).entry;
+
+            return [title, text].map(({ id }) => contents.find(({ fieldid }) => fieldid === id)!);
+        };
+        // The app knows it, and then somebody corrects the title.
+        await databases.getEntry(Number(module.instance), entryid);
+        const correct = (value: string) =>
+            control.act('teacher', 'mod_data_update_entry', { entryid, data: book({ [title.id]: { '': value } }) });
+        await correct('Two crabs');
+
+        const fixture = TestBed.createComponent(AddonModDataEditPage);
+        const inputs = { cmId: module.id, courseId: module.course, entryId: entryid };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['work'].isReady());
+        const fieldOf = (id: number) => page['form'].get(`f_${id}`)!;
+        expect([fieldOf(title.id).value, fieldOf(text.id).value]).toEqual(['Two crabs', source]);
+        await correct('Three crabs');
+        fieldOf(text.id).setValue(`${source}!`);
+        page['form'].markAsDirty();
+        await page['save']();
+        expect(await read()).toMatchObject([{ content: 'Three crabs' }, { content: `${source}!`, content1: '4' }]);
     });
 });

@@ -110,6 +110,11 @@ export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
     }
 }
 
+/** The others are kinds of plain text, whose source people edit. */
+export const HTML_FORMAT = 1;
+
+const readFormat = (value: unknown): number => (isFilled(value) ? Number(value) : HTML_FORMAT);
+
 /** A long text with its pictures. They stay as they are: the app adds none. */
 @Service()
 export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
@@ -131,7 +136,13 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
     }
 
     override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {
-        return { [getControlName(field)]: this.text.replacePluginfileUrls(content?.content ?? '', content?.files) };
+        const text = content?.content ?? '';
+        const format = readFormat(content?.content1);
+
+        return {
+            [getControlName(field)]: format === HTML_FORMAT ? this.text.replacePluginfileUrls(text, content?.files) : text,
+            [getControlName(field, 'format')]: format,
+        };
     }
 
     override getFieldEditData(
@@ -140,11 +151,15 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
         original?: AddonModDataEntryContent,
     ): AddonModDataSubfields {
         const files = original?.files ?? [];
-        const html = this.text.formatHtmlLines(this.text.restorePluginfileUrls(toText(inputData[getControlName(field)]), files));
+        const format = readFormat(inputData[getControlName(field, 'format')]);
+        const written = toText(inputData[getControlName(field)]);
+        const text = this.text.restorePluginfileUrls(written, files);
+        const isHtml = format === HTML_FORMAT;
+        const html = isHtml ? this.text.formatChangedLines(text, original?.content ?? '') : text;
 
         return {
-            '': this.text.htmlIsBlank(html) ? '' : html,
-            content1: 1,
+            '': (isHtml ? this.text.htmlIsBlank(html) : !html.trim()) ? '' : html,
+            content1: format,
             itemid: { online: files.map(({ filename, fileurl }) => ({ filename, fileurl })), offline: 0 },
         };
     }

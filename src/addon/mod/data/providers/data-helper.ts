@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError } from '@providers/ws';
 
@@ -15,6 +15,7 @@ import { AddonModDataSyncProvider } from './data-sync';
 import type {
     AddonModDataDatabase,
     AddonModDataEntries,
+    AddonModDataEntry,
     AddonModDataEntryAnswer,
     AddonModDataField,
     AddonModDataReadOptions,
@@ -86,14 +87,23 @@ export class AddonModDataHelperProvider {
         fields: AddonModDataField[],
         entryId: number,
         siteId: string,
-    ): Promise<AddonModDataEntryAnswer> {
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonModDataEntryAnswer & { onSite?: AddonModDataEntry }> {
         const actions = await this.offline.getEntryActions(database.id, entryId, siteId);
         const answer =
             entryId > 0
-                ? await this.databases.getEntry(database.id, entryId, { cmId: database.coursemodule, siteId })
+                ? await this.databases.getEntry(database.id, entryId, {
+                      cmId: database.coursemodule,
+                      siteId,
+                      readingStrategy,
+                  })
                 : { entry: await this.overlay.createEntry(database.id, this.findAdded(actions), siteId) };
 
-        return { ...answer, entry: await this.overlay.apply(answer.entry, actions, database, fields, siteId) };
+        return {
+            ...answer,
+            onSite: entryId > 0 ? answer.entry : undefined,
+            entry: await this.overlay.apply(answer.entry, actions, database, fields, siteId),
+        };
     }
 
     /** Gives nothing for an entry that only the device had. */

@@ -8,8 +8,10 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxDescription, CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { isRequired } from '../classes/field-handler';
 import { AddonModDataProvider } from './data';
 import {
     AddonModDataOfflineAction,
@@ -154,7 +156,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         if (action === 'add' && !earlierId) {
             id = await this.databases.addEntryOnline(dataid, await this.upload(row, sending), groupid, siteId);
         } else if (action === 'add' || action === 'edit') {
-            await this.databases.editEntryOnline(id, await this.upload(row, sending), siteId);
+            const fields = action === 'edit' ? await this.findChanges(row, sending) : row.fields;
+            if (fields.length) {
+                await this.databases.editEntryOnline(id, await this.upload({ ...row, fields }, sending), siteId);
+            }
         } else {
             await this.databases.approveEntryOnline(entryid, action === 'approve', siteId);
         }
@@ -164,6 +169,42 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             ({ entry }) => entry,
             () => this.makeEntry(row, id, siteId),
         );
+    }
+
+    /** The fields that the user has changed. What the site wants to see besides goes as it is there now. */
+    private async findChanges(
+        row: AddonModDataOfflineAction,
+        { siteId, fresh, wasTaken }: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<AddonModDataSubfieldValue[]> {
+        if (!row.fields.some(({ shown }) => shown !== undefined)) {
+            return row.fields;
+        }
+        const [fields, { entry }] = await Promise.all([
+            this.databases.getFields(row.dataid, { siteId }),
+            this.databases.getEntry(row.dataid, row.entryid, fresh),
+        ]);
+
+        return fields.flatMap((field) => {
+            const written = row.fields.filter(({ fieldid }) => Number(fieldid) === field.id);
+            const current = this.fields.readStored(field, entry.contents[field.id]);
+            if (written.every(({ value, shown }) => value === shown)) {
+                return !written.length || !isRequired(field)
+                    ? []
+                    : this.fields.getFieldHandler(field).hasFiles
+                      ? written
+                      : current;
+            }
+            const isOvertaken = written.some(({ subfield, value, shown }) => {
+                const now = current.find((other) => other.subfield === subfield)?.value;
+
+                return value !== shown && now !== undefined && now !== shown && now !== value;
+            });
+            if (isOvertaken && !wasTaken) {
+                throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
+            }
+
+            return written;
+        });
     }
 
     /** That somebody else was faster is no reason to complain. */
@@ -190,7 +231,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         { siteId, uploadOnce }: CoreOutboxSending<AddonModDataOfflineAction>,
     ): Promise<AddonModDataSubfieldValue[]> {
         const values: AddonModDataSubfieldValue[] = [];
-        for (const entry of row.fields) {
+        for (const { shown: _, ...entry } of row.fields) {
             const { fieldid, subfield } = entry;
             const value = readSubfields([entry], fieldid)![subfield];
             if (!isStoredFiles(value)) {

@@ -4,7 +4,8 @@ import { CoreDelegate } from '@providers/delegate';
 
 import type { AddonModDataFieldPluginComponent } from '../classes/field-component';
 import { AddonModDataFieldHandler } from '../classes/field-handler';
-import type { AddonModDataField } from './records';
+import { writeSubfields } from './data-offline';
+import type { AddonModDataEntryContent, AddonModDataField, AddonModDataSubfieldValue } from './records';
 
 /** Serves fields of types that the app does not know: nothing of them is shown, searched or changed. */
 class AddonModDataDefaultFieldHandler extends AddonModDataFieldHandler {
@@ -33,6 +34,14 @@ export class AddonModDataFieldsDelegate extends CoreDelegate<AddonModDataFieldHa
     getFieldHandler({ type }: Pick<AddonModDataField, 'type'>): AddonModDataFieldHandler {
         // No site can switch one off.
         return this.getHandler(type, false) ?? this.defaultHandler;
+    }
+
+    /** What an entry of the site has of a field, as a form would send it again. */
+    readStored(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataSubfieldValue[] {
+        const handler = this.getFieldHandler(field);
+        const known = content ?? { fieldid: field.id };
+
+        return writeSubfields(field.id, handler.getFieldEditData(field, handler.getFormValues(field, known), known));
     }
 
     /** What shows each of these types. */

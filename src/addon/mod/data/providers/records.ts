@@ -122,6 +122,8 @@ export interface AddonModDataSubfieldValue {
     subfield: string;
     /** JSON, or an empty text. */
     value: string;
+    /** The value with which the form began, of an entry that the site has. It is not sent. */
+    shown?: string;
 }
 
 /** What is wrong with a field of an entry. */

@@ -4,28 +4,41 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonModDataFieldPluginComponent } from '../../classes/field-component';
 import { getControlName } from '../../classes/field-handler';
+import { HTML_FORMAT } from '../../fields/text-handlers';
 
 @Component({
     selector: 'addon-mod-data-field-textarea',
     template: `
         @if (isEdited()) {
             <span class="core-field-label core-visually-hidden" [core-mark-required]="isRequired()">{{ field().name }}</span>
-            <core-rich-text-editor
-                [control]="getControl()"
-                [name]="controlName()"
-                [placeholder]="field().name"
-                [component]="component"
-                [componentId]="database()!.coursemodule"
-                contextLevel="module"
-                [contextInstanceId]="database()!.coursemodule"
-                [elementId]="'field_' + field().id"
-                [draftExtraParams]="{ entry: entryId() }"
-            />
+            @if (isHtml()) {
+                <core-rich-text-editor
+                    [control]="getControl()"
+                    [name]="controlName()"
+                    [placeholder]="field().name"
+                    [component]="component"
+                    [componentId]="database()!.coursemodule"
+                    contextLevel="module"
+                    [contextInstanceId]="database()!.coursemodule"
+                    [elementId]="'field_' + field().id"
+                    [draftExtraParams]="{ entry: entryId() }"
+                />
+            } @else {
+                <textarea
+                    core-auto-rows
+                    dir="auto"
+                    rows="6"
+                    [id]="elementId()"
+                    [formControl]="getControl()"
+                    [attr.aria-label]="field().name"
+                ></textarea>
+            }
             <core-input-errors [errorText]="error()" />
         } @else if (isForm()) {
             <input
@@ -49,6 +62,7 @@ import { getControlName } from '../../classes/field-handler';
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreAutoRowsDirective,
         CoreEditorComponentsModule,
         CoreFormatTextDirective,
         CoreInputErrorsComponent,
@@ -61,6 +75,11 @@ export class AddonModDataFieldTextareaComponent extends AddonModDataFieldPluginC
     protected readonly text = computed(() =>
         this.textUtils.replacePluginfileUrls(this.value()?.content ?? '', this.value()?.files),
     );
+
+    /** Whether the editor can change it without loss. */
+    protected isHtml(): boolean {
+        return Number(this.getControl('format').value) === HTML_FORMAT;
+    }
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
 }

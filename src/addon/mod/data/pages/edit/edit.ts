@@ -22,6 +22,7 @@ import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { fillForm } from '../../classes/edit-form';
@@ -97,6 +98,7 @@ export class AddonModDataEditPage implements OnInit {
             edit: (...args) => this.sync.outbox.edit(...args),
             submit: (...args) => this.submit(...args),
         },
+        takeCurrent: () => this.takeCurrent(),
         outboxFiles: {
             // They are read with the entry, each for its field.
             read: async () => [],
@@ -111,6 +113,10 @@ export class AddonModDataEditPage implements OnInit {
     private fields: AddonModDataField[] = [];
     private allFields: AddonModDataField[] = [];
     private originalFiles: CoreAttachment[] = [];
+    /** With what the form began, by field and subfield, of an entry that the site has. */
+    private shown?: Map<string, string | undefined>;
+    /** The files that each field had then. */
+    private readonly fieldFiles = new Map<number, CoreAttachment[]>();
     private entry?: AddonModDataEntry;
     /** By the id of the field. */
     private readonly files = new Map<number, CoreAttachment[]>();
@@ -119,7 +125,7 @@ export class AddonModDataEditPage implements OnInit {
         const entryid = Number(this.entryId() ?? 0);
         const actions = entryid ? await this.offline.actions.getAll({ entryid }, this.work.siteId).catch(() => []) : [];
         const waiting = actions.find(({ action }) => action === 'add' || action === 'edit');
-        await this.work.open(waiting, () => this.fill(entryid));
+        await this.work.open(waiting, (row) => this.fill(entryid, row));
     }
 
     ionViewCanLeave(): Promise<boolean> {
@@ -172,12 +178,15 @@ export class AddonModDataEditPage implements OnInit {
         );
     }
 
-    private async fill(entryId: number): Promise<void> {
+    private async fill(entryId: number, row?: AddonModDataOfflineAction): Promise<void> {
         const { siteId } = this.work;
         const options = { cmId: this.cmId(), siteId };
         const database = await this.databases.records.get(this.courseId(), this.cmId(), options);
         const fields = await this.databases.getFields(database.id, options);
-        const entry = entryId ? (await this.helper.fetchEntry(database, fields, entryId, siteId)).entry : undefined;
+        // An old answer would take back what somebody else has corrected.
+        const { PreferNetwork } = CoreSitesReadingStrategy;
+        const answer = entryId ? await this.helper.fetchEntry(database, fields, entryId, siteId, PreferNetwork) : undefined;
+        const entry = answer?.entry;
         const group = entryId > 0 ? entry!.groupid : await this.findGroup(database, entry?.groupid ?? this.group() ?? 0);
         const template = await this.templates.forEdit({
             database,
@@ -205,8 +214,12 @@ export class AddonModDataEditPage implements OnInit {
             if (handler.hasFiles) {
                 const file = handler.getFile(content);
                 this.files.set(field.id, file ? [file] : []);
+                this.fieldFiles.set(field.id, file ? [file] : []);
             }
         }
+        this.shown = row?.fields.some(({ shown }) => shown !== undefined)
+            ? new Map(row.fields.map(({ fieldid, subfield, shown }) => [`${fieldid}#${subfield}`, shown]))
+            : !row && answer?.onSite && this.readShown(answer.onSite);
         this.form.reset({ ...this.form.getRawValue(), group });
         this.collectFiles();
         this.originalFiles = [...this.work.files];
@@ -241,6 +254,28 @@ export class AddonModDataEditPage implements OnInit {
         return (allowed.find(({ id }) => Number(id) === Number(wanted)) ?? allowed[0]).id;
     }
 
+    /** Whoever saves again after a warning replaces what somebody else has written in the same fields, and only there. */
+    private async takeCurrent(): Promise<void> {
+        const { siteId } = this.work;
+        const { PreferNetwork } = CoreSitesReadingStrategy;
+        const id = this.entry?.id ?? 0;
+        const answer = await this.helper.fetchEntry(this.database()!, this.allFields, id, siteId, PreferNetwork);
+        const current = answer.onSite && this.readShown(answer.onSite);
+        for (const { fieldid, subfield, value, shown } of current ? this.readFields() : []) {
+            const key = `${fieldid}#${subfield}`;
+            if (value !== shown) {
+                this.shown?.set(key, current!.get(key));
+            }
+        }
+    }
+
+    /** What the site had, as it would be sent. */
+    private readShown({ contents }: AddonModDataEntry): Map<string, string | undefined> {
+        const values = this.fields.flatMap((field) => this.delegate.readStored(field, contents[field.id]));
+
+        return new Map(values.map(({ fieldid, subfield, value }) => [`${fieldid}#${subfield}`, value]));
+    }
+
     private readFields(): AddonModDataSubfieldValue[] {
         const values = this.form.getRawValue();
 
@@ -248,7 +283,7 @@ export class AddonModDataEditPage implements OnInit {
             writeSubfields(
                 field.id,
                 this.delegate.getFieldHandler(field).getFieldEditData(field, values, this.entry?.contents[field.id]),
-            ),
+            ).map((entry) => ({ ...entry, shown: this.shown?.get(`${entry.fieldid}#${entry.subfield}`) })),
         );
     }
 
@@ -274,7 +309,13 @@ export class AddonModDataEditPage implements OnInit {
             [...this.files].map(async ([fieldId, files]) => {
                 const folder = this.offline.getEntryFieldFolder(row.dataid, row.entryid, fieldId, siteId);
 
-                return writeSubfields(fieldId, { file: await this.uploader.storeFilesToUpload(folder, files) });
+                const values = writeSubfields(fieldId, { file: await this.uploader.storeFilesToUpload(folder, files) });
+                const hasChanged = this.uploader.areFileListDifferent(files, this.fieldFiles.get(fieldId));
+
+                return values.map((entry) => ({
+                    ...entry,
+                    shown: this.shown && (this.shown.get(`${fieldId}#file`) ?? (hasChanged ? '' : entry.value)),
+                }));
             }),
         );
 
