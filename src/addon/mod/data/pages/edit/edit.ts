@@ -219,7 +219,9 @@ export class AddonModDataEditPage implements OnInit {
         }
         this.shown = row?.fields.some(({ shown }) => shown !== undefined)
             ? new Map(row.fields.map(({ fieldid, subfield, shown }) => [`${fieldid}#${subfield}`, shown]))
-            : !row && answer?.onSite && this.readShown(answer.onSite);
+            : !row && answer?.onSite
+              ? this.readShown(answer.onSite)
+              : undefined;
         this.form.reset({ ...this.form.getRawValue(), group });
         this.collectFiles();
         this.originalFiles = [...this.work.files];
