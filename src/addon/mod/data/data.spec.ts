@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { AbstractControl } from '@angular/forms';
 
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -202,7 +203,7 @@ describe('Databases', () => {
         fixture.autoDetectChanges();
         const page = fixture.componentInstance;
         await vi.waitUntil(() => page['work'].isReady());
-        const fieldOf = (id: number) => page['form'].get(`f_${id}`)!;
+        const fieldOf = (id: number) => page['form'].get(`f_${id}`) as AbstractControl<unknown>;
         expect([fieldOf(title.id).value, fieldOf(text.id).value]).toEqual(['Two crabs', source]);
         await correct('Three crabs');
         fieldOf(text.id).setValue(`${source}!`);
