@@ -49,6 +49,11 @@ export const core_message_create_contact_request = fn(
         checkOwn(call, userid);
         person(call, requesteduserid);
         const messaging = messagingOf(call.site);
+        if (messaging.hasBlocked(requesteduserid, userid)) {
+            const message = 'You are unable to send a contact request to this person';
+
+            return { warnings: [{ item: 'user', itemid: requesteduserid, warningcode: 'cannotcreatecontactrequest', message }] };
+        }
         const earlier = messaging.requests.find(
             (request) => request.userid === call.user.id && request.requesteduserid === requesteduserid,
         );

@@ -82,6 +82,16 @@ export class CoreOfflineTable<Row extends object> {
         await db.insertRecord(this.name, this.toRecord(row));
     }
 
+    /** The same, and rows that it replaces go in the same moment. */
+    async replace(replaced: Partial<Row>, row: Row, siteId?: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        const [where, params] = db.whereClause(this.toRecord(replaced));
+        await db.executeBatch([
+            [`DELETE FROM ${this.name} WHERE ${where}`, params],
+            db.getSqlInsertQuery(this.name, this.toRecord(row)),
+        ]);
+    }
+
     /** The same for what must not keep people from going on where the device has no room for it. */
     async putIfRoom(row: Row, siteId?: string): Promise<void> {
         try {

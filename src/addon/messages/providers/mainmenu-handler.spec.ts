@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -82,6 +82,17 @@ describe('The tab of the messages', () => {
         await messages.confirmContactRequest(requests[0].id);
         expect(changes).toMatchObject([{ userId: requests[0].id, contactRequestConfirmed: true }]);
         expect(await messages.isContact(requests[0].id)).toBe(true);
+    });
+
+    it('hears of no request that the site refuses with a warning', async () => {
+        await logIn(site.url);
+        const messages = TestBed.inject(AddonMessagesProvider);
+        const userid = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+        await site.control.act('teacher', 'core_message_block_user', { userid: 3, blockeduserid: userid });
+        const changes: object[] = [];
+        TestBed.inject(CoreEventsProvider).on(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, (data) => changes.push(data));
+        await expect(messages.createContactRequest(3)).rejects.toThrow('unable to send a contact request');
+        expect(changes).toEqual([]);
     });
 
     it('reads what older sites have from one person to another, page by page', async () => {

@@ -1,6 +1,7 @@
 import { CoreError } from '@classes/error';
 import { CoreSite } from '@providers/site';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { CoreWSError, CoreWSErrorFields } from '@providers/ws/error';
 
 import { AddonMessagesConversations } from './messages-conversations';
 import { AddonMessagesSite } from './messages-site';
@@ -8,12 +9,20 @@ import type { AddonMessagesContacts, AddonMessagesMember, AddonMessagesMemberCha
 
 const MEMBERS_SHAPE = [{ id: 0, fullname: '' }] as const;
 
+/** Sites refuse some changes with a warning in an answer that looks like any other; older ones answer with nothing but warnings. */
+function checkWarnings(answer: { warnings?: CoreWSErrorFields[] } | CoreWSErrorFields[] | null): void {
+    const [warning] = (Array.isArray(answer) ? answer : answer?.warnings) ?? [];
+    if (warning) {
+        throw new CoreWSError(warning);
+    }
+}
+
 /** Contacts, requests to become one, and who may write to whom. */
 export abstract class AddonMessagesPeople extends AddonMessagesConversations {
     /** Only for sites without conversations: elsewhere people are asked first. */
     async addContact(userId: number, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        await site.write('core_message_create_contacts', { userids: [userId] }, { responseExpected: false });
+        checkWarnings(await site.write('core_message_create_contacts', { userids: [userId] }, { responseExpected: false }));
         await this.utils.ignoreErrors(this.invalidateAllContactsCache(site.getUserId(), site.getId()));
     }
 
@@ -33,7 +42,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
             const data = { userid: site.getUserId(), blockeduserid: userId };
             await site.write('core_message_block_user', data, { responseExpected: false });
         } else {
-            await site.write('core_message_block_contacts', { userids: [userId] }, { responseExpected: false });
+            checkWarnings(await site.write('core_message_block_contacts', { userids: [userId] }, { responseExpected: false }));
         }
         await this.announceChange(userId, 'userBlocked', site);
     }
@@ -52,7 +61,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
     async createContactRequest(userId: number, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const data = { userid: site.getUserId(), requesteduserid: userId };
-        await site.write('core_message_create_contact_request', data, { responseExpected: false });
+        checkWarnings(await site.write('core_message_create_contact_request', data, { responseExpected: false }));
         await this.announceChange(userId, 'contactRequestCreated', site);
     }
 

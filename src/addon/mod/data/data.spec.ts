@@ -135,6 +135,9 @@ describe('Databases', () => {
         await removing;
         await helper.approveOrDisapproveEntry(Number(instance), id, true);
         expect(await getWaiting()).toEqual(['approve']);
+        await vi.waitFor(() =>
+            expect(TestBed.inject(TestOverlays).toasts.at(-1)?.options.message).toContain('Kept on this device'),
+        );
         await helper.approveOrDisapproveEntry(Number(instance), id, false);
         expect(await getWaiting()).toEqual([]);
     });

@@ -10,6 +10,7 @@ import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryModule } from './glossary.module';
 import { AddonModGlossaryListedEntry, BROWSE_BY_LETTER, findDividers, getBrowseModes } from './providers/browse-modes';
 import { AddonModGlossaryProvider } from './providers/glossary';
+import { AddonModGlossaryProviderForScripts } from './providers/glossary-for-scripts';
 import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-offline';
 import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
@@ -99,6 +100,22 @@ describe('Glossaries', () => {
             definition,
         });
         expect([summary.includes(formula), hasFormulas, summary.length < definition.length + 1]).toEqual([true, true, true]);
+    });
+
+    it('keep an entry that waits until the site has what a script puts in its place', async () => {
+        const { glossary, glossaries } = await open('A glossary');
+        const { entries } = TestBed.inject(AddonModGlossaryOfflineProvider);
+        const old = newEntry(glossary.id, 'Ebb');
+        await entries.put(old, tests.siteId);
+        const scripts = TestBed.inject(AddonModGlossaryProviderForScripts);
+        const replace = () =>
+            scripts.addEntry(glossary.id, 'Ebb tide', 'Low', 0, {}, 0, { discardEntry: { concept: 'Ebb', timecreated: 7 } });
+        tests.site.control.fail('cut', 'mod_glossary_add_entry', 1);
+        await expect(replace()).rejects.toBeDefined();
+        expect(await entries.getAll({}, tests.siteId)).toHaveLength(1);
+        expect(await replace()).toBeGreaterThan(0);
+        expect(await entries.getAll({}, tests.siteId)).toEqual([]);
+        expect(await glossaries.isConceptStored(glossary.id, 'Ebb', tests.siteId)).toBe(false);
     });
 
     it('leave links without an entry to the whole glossary', () => {

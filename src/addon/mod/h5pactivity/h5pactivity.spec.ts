@@ -184,7 +184,9 @@ describe('Interactive content', () => {
         const options = { courseId, extra: activity.name };
         const post = async (raw: number, more = {}) =>
             xapi.postStatements(context, 'mod_h5pactivity', await report(context, raw), { ...options, ...more });
-        expect(await post(1)).toBe(true);
+        tests.site.control.fail('truncated', 'core_xapi_statement_post', 1);
+        expect(await post(1)).toBe(false);
+        await sync().syncWaiting(tests.siteId);
         expect(await post(2, { offline: true })).toBe(false);
         expect(await TestBed.inject(CoreXAPIOfflineProviderForScripts).contextHasStatements(context)).toBe(true);
         await sync().syncWaiting(tests.siteId);

@@ -18,7 +18,7 @@ describe('The rescue of a damaged database', () => {
             WITH RECURSIVE n (id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < ${rows})
                 INSERT INTO notes SELECT id, printf('Note %d %s', id, hex(zeroblob(50))) FROM n;
             CREATE TABLE marks (module INTEGER PRIMARY KEY);
-            INSERT INTO marks VALUES (3), (7);
+            INSERT INTO marks VALUES (3), (7), (-1700000000000), (1800000000000);
         `);
         bytes = sqlite.capi.sqlite3_js_db_export(db);
         db.close();
@@ -38,7 +38,7 @@ describe('The rescue of a damaged database', () => {
 
     it('gets everything back if only the beginning is gone', () => {
         const copy = rescue((image) => image.fill(0, 0, 100));
-        expect([count(copy, 'notes'), count(copy, 'marks'), count(copy, 'schema_versions')]).toEqual([rows, 2, 1]);
+        expect([count(copy, 'notes'), count(copy, 'marks'), count(copy, 'schema_versions')]).toEqual([rows, 4, 1]);
         expect(copy.selectValue('PRAGMA integrity_check')).toBe('ok');
     });
 
@@ -53,7 +53,7 @@ describe('The rescue of a damaged database', () => {
         const left = Number(count(copy, 'notes'));
         expect(left).toBeGreaterThan(rows - 300);
         expect(left).toBeLessThan(rows);
-        expect(count(copy, 'marks')).toBe(2);
+        expect(count(copy, 'marks')).toBe(4);
         expect(copy.selectValue('PRAGMA integrity_check')).toBe('ok');
     });
 });

@@ -6,6 +6,9 @@ const HEADER_SIZE = 100;
 /** How many gaps of a table are looked into. Each is half of the one before, so this finds what lies between damaged places. */
 const MAX_GAPS = 500;
 
+/** Ids are made of times in milliseconds, too, and are negative for what only the device has. */
+const MAX_ID = 2 ** 52;
+
 interface SchemaEntry {
     type: string;
     name: string;
@@ -71,7 +74,7 @@ function copyTable(from: Database, to: Database, table: string): void {
         return { isWhole, last };
     };
 
-    const gaps: [after: number, before: number][] = [[-1, 2 ** 40]];
+    const gaps: [after: number, before: number][] = [[-MAX_ID, MAX_ID]];
     for (let count = 0; gaps.length && count < MAX_GAPS; count++) {
         const [after, before] = gaps.shift()!;
         const start = copy(after, before, 'ASC');

@@ -225,14 +225,18 @@ export class AddonModDataHelperProvider {
         errorMessage: string,
         doneMessage: string,
         event: { dataId: number; entryId: number; deleted?: boolean },
-        send: (siteId: string) => Promise<unknown>,
+        send: (siteId: string) => Promise<{ sent: boolean } | undefined>,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const loading = this.domUtils.showModalLoading(progress, true);
         try {
-            await send(siteId);
+            const isWaiting = (await send(siteId))?.sent === false;
             this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, event, siteId);
-            this.domUtils.showToast(this.translate.instant(doneMessage), false, TOAST_TIME);
+            this.domUtils.showToast(
+                this.translate.instant(isWaiting ? 'core.datastoredoffline' : doneMessage),
+                false,
+                TOAST_TIME,
+            );
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, errorMessage, true);
         } finally {

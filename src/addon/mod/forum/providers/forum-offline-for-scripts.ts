@@ -53,8 +53,6 @@ export class AddonModForumOfflineProviderForScripts {
         options: AddonModForumOfflineReplyOptions = {},
         siteId?: string,
     ): Promise<void> {
-        // A newer reply of a script takes the place of the one before.
-        await this.deleteReply(postId, siteId);
         const row = {
             postid: postId,
             discussionid: discussionId,
@@ -67,7 +65,8 @@ export class AddonModForumOfflineProviderForScripts {
             userid: await this.getUserId(siteId),
             timecreated: Date.now(),
         };
-        await this.offline.replies.put(row, siteId);
+        // A newer reply of a script takes the place of the one before.
+        await this.offline.replies.replace({ postid: postId, userid: row.userid }, row, siteId);
     }
 
     getAllNewDiscussions(siteId?: string): Promise<AddonModForumOfflineDiscussionEntry[]> {

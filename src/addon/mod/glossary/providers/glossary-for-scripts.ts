@@ -4,9 +4,10 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreWSError } from '@providers/ws/error';
 
 import { AddonModGlossaryNewEntry, AddonModGlossaryProvider } from './glossary';
-import { AddonModGlossaryOfflineProvider } from './glossary-offline';
+import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './glossary-offline';
 import { AddonModGlossarySyncProvider } from './glossary-sync';
 import type { AddonModGlossaryEntries, AddonModGlossaryEntry, AddonModGlossaryGlossary } from './records';
 
@@ -127,12 +128,14 @@ export class AddonModGlossaryProviderForScripts extends CoreCourseActivityRecord
         attach = 0,
         { siteId = this.sites.getCurrentSiteId(), timeCreated, discardEntry, ...options }: AddOptions = {},
     ): Promise<number | false> {
-        if (discardEntry) {
-            await this.offline.deleteNewEntry(glossaryId, discardEntry.concept, discardEntry.timecreated, siteId);
-        }
+        const [old] = discardEntry ? await this.offline.entries.getAll({ glossaryid: glossaryId, ...discardEntry }, siteId) : [];
         if (!options.allowOffline || attach) {
-            return this.addEntryOnline(glossaryId, concept, definition, entryOptions, attach, siteId);
+            const add = () => this.addEntryOnline(glossaryId, concept, definition, entryOptions, attach, siteId);
+
+            return old ? this.replaceOnline(old, add, siteId) : add();
         }
+        // In the place of the old one, so that the site never gets both.
+        timeCreated = old?.timecreated ?? timeCreated;
         if (options.checkDuplicates && (await this.isConceptUsed(glossaryId, concept, { siteId, timeCreated }))) {
             throw new CoreError(this.translate.instant('addon.mod_glossary.errconceptalreadyexists'));
         }
@@ -145,6 +148,22 @@ export class AddonModGlossaryProviderForScripts extends CoreCourseActivityRecord
         const result = await this.sync.outbox.submit(entry, siteId);
 
         return result.sent && result.answer;
+    }
+
+    /** Sends what comes in the place of an entry that waits, which stays until the site has taken it. */
+    private async replaceOnline(old: AddonModGlossaryWaitingEntry, add: () => Promise<number>, siteId: string): Promise<number> {
+        const editing = this.sync.outbox.edit(old, siteId);
+        try {
+            if (!(await editing.row)) {
+                throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+            }
+            const id = await add();
+            await this.sync.outbox.withdraw(old, siteId, true);
+
+            return id;
+        } finally {
+            editing.end();
+        }
     }
 
     addEntryOnline(

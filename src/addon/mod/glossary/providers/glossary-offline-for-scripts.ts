@@ -25,16 +25,17 @@ export class AddonModGlossaryOfflineProviderForScripts {
         userId?: number,
         discardEntry?: { concept: string; timecreated: number },
     ): Promise<false> {
-        if (discardEntry) {
-            await this.offline.deleteNewEntry(glossaryId, discardEntry.concept, discardEntry.timecreated, siteId);
-        }
         const entry = {
             ...toEntry(glossaryId, concept, definition, options ?? {}),
             userid: userId || (await this.sites.getSite(siteId)).getUserId(),
             timecreated: timeCreated || Date.now(),
             files: attachments ?? { online: [], offline: 0 },
         };
-        await this.offline.entries.put(entry, siteId);
+        if (discardEntry) {
+            await this.offline.entries.replace({ glossaryid: glossaryId, ...discardEntry }, entry, siteId);
+        } else {
+            await this.offline.entries.put(entry, siteId);
+        }
 
         return false;
     }

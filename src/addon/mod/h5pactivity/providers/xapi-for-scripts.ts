@@ -7,6 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModH5PActivityProvider } from './h5pactivity';
+import { AddonModH5PActivitySyncProvider } from './sync';
 
 interface PostOptions {
     /** Whether to keep them for later without asking the site. */
@@ -23,18 +24,32 @@ export class CoreXAPIOfflineProviderForScripts {
     private readonly activities = inject(AddonModH5PActivityProvider);
     private readonly offline = inject(CoreXAPIOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    /** Scripts may post several at the same time. */
+    private latestId = 0;
 
     /** @param statements JSON. */
     async saveStatements(
         contextId: number,
         component: string,
         statements: string,
-        { courseId = 0, extra = '', siteId = this.sites.getCurrentSiteId() }: PostOptions = {},
+        { siteId = this.sites.getCurrentSiteId(), ...options }: PostOptions = {},
     ): Promise<void> {
-        const { id: activityid } = await this.activities.records.find(courseId, 'context', contextId, { siteId });
-        const id = Math.max((await this.offline.getLastId(contextId, siteId)) + 1, Date.now());
-        const row = { contextid: contextId, id, component, statements, courseid: courseId, activityid, extra };
+        const row = await this.createRow(contextId, component, statements, { ...options, siteId });
         await this.offline.save(contextId, [row], siteId);
+    }
+
+    /** Statements as they wait. Fails for those that are about no activity that the site tells of. */
+    async createRow(
+        contextId: number,
+        component: string,
+        statements: string,
+        { courseId = 0, extra = '', siteId = this.sites.getCurrentSiteId() }: PostOptions,
+    ): Promise<CoreXAPIStatementDBRecord> {
+        const { id: activityid } = await this.activities.records.find(courseId, 'context', contextId, { siteId });
+        const id = Math.max((await this.offline.getLastId(contextId, siteId)) + 1, Date.now(), this.latestId + 1);
+        this.latestId = id;
+
+        return { contextid: contextId, id, component, statements, courseid: courseId, activityid, extra };
     }
 
     /** The oldest first. */
@@ -68,12 +83,20 @@ export class CoreXAPIOfflineProviderForScripts {
 export class CoreXAPIProviderForScripts {
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(CoreXAPIOfflineProviderForScripts);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModH5PActivitySyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly xapi = inject(CoreXAPIProvider);
 
     /** Gives whether the site has them now. What it refuses fails, and is not kept. */
     async postStatements(contextId: number, component: string, json: string, options: PostOptions = {}): Promise<boolean> {
         if (!options.offline && this.app.isOnline()) {
+            const { siteId = this.sites.getCurrentSiteId() } = options;
+            const row = await this.offline.createRow(contextId, component, json, { ...options, siteId }).catch(() => undefined);
+            if (row) {
+                // It is noted before it is sent, so that a lost answer does not make two attempts of it.
+                return (await this.sync.outbox.submit(row, siteId)).sent;
+            }
             try {
                 await this.xapi.postStatementsOnline(component, json, options.siteId);
 
