@@ -17,6 +17,8 @@ interface ChoiceSettings {
     /** Seconds. */
     timeopen?: number;
     timeclose?: number;
+    /** Whether it lists no options once it is closed. */
+    hidesWhenClosed?: boolean;
     /** How many may choose each option. */
     places?: number;
 }
@@ -29,6 +31,7 @@ const defaults = {
     publish: 0,
     timeopen: 0,
     timeclose: 0,
+    hidesWhenClosed: false,
     places: 0,
 } satisfies ChoiceSettings;
 
@@ -108,9 +111,10 @@ export const mod_choice_get_choice_options = fn({ choiceid: int }, (call, { choi
     const module = call.instance('choice', choiceid);
     const { places } = settingsOf(module);
     const own = votesOf(call.site, module).get(call.user.id) ?? [];
+    const isListed = !settingsOf(module).hidesWhenClosed || !isClosed(settingsOf(module));
 
     return {
-        options: optionsOf(module).map(({ id, text }) => {
+        options: (isListed ? optionsOf(module) : []).map(({ id, text }) => {
             const countanswers = countVotes(call, module, id);
 
             return {

@@ -100,7 +100,7 @@ export class OutboxCourier<Row extends object, Answer> {
         let earlier: unknown;
         if (unsure) {
             const same = await this.findArrived({ content: row, newest });
-            if (same) {
+            if (same && !same.isPart) {
                 note();
 
                 return same.answer as Answer;
@@ -123,7 +123,7 @@ export class OutboxCourier<Row extends object, Answer> {
             }
             note({ row, newest });
             const arrived = await this.findArrived({ content: row, newest }).catch(() => undefined);
-            if (!arrived) {
+            if (!arrived || arrived.isPart) {
                 throw error;
             }
             answer = arrived.answer as Answer;
@@ -180,8 +180,8 @@ export class OutboxCourier<Row extends object, Answer> {
             if (!isWanted()) {
                 return 'unknown';
             }
-            if (!arrived) {
-                return note.wasTaken ? 'changed' : 'absent';
+            if (!arrived || arrived.isPart) {
+                return note.wasTaken || arrived ? 'changed' : 'absent';
             }
 
             return (await this.removeTaken(note.content, arrived.answer)) ? 'arrived' : 'changed';
@@ -212,6 +212,11 @@ export class OutboxCourier<Row extends object, Answer> {
         if (!arrived) {
             return false;
         }
+        if (arrived.isPart) {
+            note.wasTaken = true;
+
+            return false;
+        }
 
         const isGone = await this.removeTaken(note.content, arrived.answer);
         if (isGone) {
@@ -229,14 +234,16 @@ export class OutboxCourier<Row extends object, Answer> {
     private async findArrived({
         content,
         newest,
-    }: Pick<OutboxNote<Row>, 'content' | 'newest'>): Promise<{ answer?: Answer } | undefined> {
+    }: Pick<OutboxNote<Row>, 'content' | 'newest'>): Promise<{ answer?: Answer; isPart?: boolean } | undefined> {
         const { findOnSite, hasArrived } = this.options;
         const { siteId } = this;
         try {
             const found = await findOnSite?.(content, askSite(siteId));
             const [first] = (found ?? []).filter(({ id, isSame }) => isSame && id > (newest ?? 0)).sort((a, b) => a.id - b.id);
 
-            return first ?? ((await hasArrived?.(content, siteId)) ? {} : undefined);
+            const state = !first && (await hasArrived?.(content, siteId));
+
+            return first ?? (state ? { isPart: state === 'partly' } : undefined);
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
                 throw error;

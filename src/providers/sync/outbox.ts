@@ -117,8 +117,10 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /**
      * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since
      * sending it again would do harm. This is for rows that bring about a state. A site that refuses to tell has not got the row.
+     *
+     * "partly" means that something is left to do, but that the site has changed by it: what is found there is the user's own.
      */
-    hasArrived?(row: Row, siteId: string): Promise<boolean>;
+    hasArrived?(row: Row, siteId: string): Promise<boolean | 'partly'>;
 
     /**
      * The same for rows that make something new, which would be there twice: gives what the site has in the row's place. That is

@@ -122,6 +122,22 @@ describe('Choices', () => {
         expect(element.querySelector('core-refused-work')!.textContent).toBe('');
     });
 
+    it('do not take a closed choice that lists nothing for one without an answer', async () => {
+        const { element, screen } = await open(BEACH);
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
+        setOnline(false);
+        press(element, 'Remove');
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        await vi.waitUntil(async () => (await getWaiting())[0]?.deleting);
+        const settings = { timeclose: 1, hidesWhenClosed: true };
+        tests.site.control.changeModule(screen.module()!.id, { settings });
+        setOnline(true);
+        await syncNow();
+        await vi.waitUntil(() => element.textContent.includes('is closed and takes no more answers'));
+    });
+
     it('show the last vote also when a refresh that was begun before it ends after it', async () => {
         const { element, fixture, module, screen } = await open(BEACH);
         const choices = TestBed.inject(AddonModChoiceProvider);

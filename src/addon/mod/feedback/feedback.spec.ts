@@ -227,6 +227,31 @@ describe('Questionnaires', () => {
         expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/answered this already.*Too late\?/s)]);
     });
 
+    it('are handed in again though they say the same as last time, and once, whatever becomes of the replies', async () => {
+        const module = await tests.getModule(COURSE);
+        const items = [{ typ: 'textfield', name: 'Why?', presentation: '30|255' }];
+        tests.site.control.changeModule(module.id, { settings: { items, canRepeat: true } });
+        const form = await openForm(COURSE);
+        const count = async () => {
+            const question = { feedbackid: form.id };
+            const answer = await tests.site.control.act('teacher', 'mod_feedback_get_analysis', question);
+
+            return (answer as { completedcount: number }).completedcount;
+        };
+        const before = await count();
+        const answer = { 'Why?': 'Because.' };
+        await form.send(0, answer);
+        for (const [failure, expected] of [
+            ['cut', 2],
+            ['truncated', 3],
+        ] as const) {
+            tests.site.control.fail(failure, 'mod_feedback_process_page', 1);
+            expect(await form.send(0, answer)).toMatchObject({ offline: true });
+            await syncNow();
+            expect([await getWaitingPages(), await count()]).toEqual([[], before + expected]);
+        }
+    });
+
     it('keep the rest of a page whose captcha needs a connection, without handing it in', async () => {
         const module = await tests.getModule(COURSE);
         const items = [

@@ -4,6 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { askSite } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
@@ -64,7 +65,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ assignid, userid }) => this.getGradeSyncId(assignid, userid),
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
-        hasArrived: (row, siteId) => this.hasAddedAttempt(row, siteId),
+        hasArrived: (row, siteId) => this.hasGraded(row, siteId),
         // Who corrects this grade must not be told that somebody else has changed it.
         cleanUp: (row, siteId) => this.readGrade(row, siteId),
         describe: async (row, siteId) => ({
@@ -170,7 +171,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** Fails if somebody has given another grade since the grader saw how the student was graded. */
     async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
-        const { known, feedback } = await this.readStatus(row, siteId);
+        const { known, feedback } = await this.readStatus(row, askSite(siteId));
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
         if (isNewer && !(this.hasGrade(known, row) && this.hasComments(feedback, row))) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
@@ -198,12 +199,17 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         );
     }
 
-    /** Whether the site has begun the new attempt that a grade asks for. The same grade would begin another one. */
-    private async hasAddedAttempt(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<boolean> {
+    /**
+     * Whether the site has a grade already. One that is corrected since would be taken for somebody else's, and one that asks for a new
+     * attempt would begin another. Where the site does not show the comments, they are sent again.
+     */
+    private async hasGraded(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<boolean | 'partly'> {
+        const { known, feedback, previousattempts = [] } = await this.readStatus(row, askSite(siteId));
         if (!row.addattempt) {
-            return false;
+            const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
+
+            return isNewer && this.hasGrade(known, row) && (this.hasComments(feedback, row) || (!feedback && 'partly'));
         }
-        const { previousattempts = [] } = await this.readStatus(row, siteId);
         const graded = previousattempts.find(({ attemptnumber }) => attemptnumber === row.attemptnumber);
 
         return !!graded && this.hasGrade(graded.grade, row);
@@ -211,7 +217,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         try {
-            await this.readStatus(row, siteId);
+            await this.readStatus(row, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
         } catch (error) {
             // What the site does not tell now it will not tell later.
             if (!this.isRefusal(error)) {
@@ -223,10 +229,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Asks the site itself how a student is graded. */
     private async readStatus(
         { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
-        siteId: string,
+        { siteId, ...how }: { siteId: string; readingStrategy: CoreSitesReadingStrategy; filter?: boolean },
     ): Promise<AddonModAssignSubmissionStatus & { known?: AddonModAssignKnownGrade }> {
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
-        const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, cmId: assign.cmid, siteId };
+        const fresh = { ...how, cmId: assign.cmid, siteId };
         const who = { userId: userid, isBlind: isBlindMarking(assign) };
         const status = await this.assignments.getSubmissionStatus(assignid, { ...fresh, ...who });
 

@@ -6,6 +6,7 @@ import { getPath } from '@core/fileuploader/classes/file-list';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import { askSite } from '@providers/sync/arrival';
 import { CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -52,7 +53,7 @@ export class AddonModAssignSubmissionSender {
         let isFirstTry = false;
         const savedTime = await sending.uploadOnce('saved', async () => {
             isFirstTry = true;
-            if (await this.isSaved(assign, status, row, getTime(status), sending)) {
+            if (await this.isSaved(assign, row, getTime(status), sending)) {
                 return getTime(status);
             }
             await this.save(assign, status, row, sending);
@@ -73,13 +74,22 @@ export class AddonModAssignSubmissionSender {
         return latest;
     }
 
-    /** Whether nothing of a row is left to do, although the site's answer to it got lost. */
-    async hasArrived(row: Row, siteId: string): Promise<boolean> {
+    /** Whether the site has a row although its answer got lost: "partly" if it is saved, and not yet said to be final. */
+    async hasArrived(row: Row, siteId: string): Promise<boolean | 'partly'> {
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
-        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-        const status = await this.readStatus(assign, row, { siteId, readingStrategy });
+        const status = await this.readStatus(assign, row, askSite(siteId));
+        const isThere = await this.isOnSite(assign, status, row, siteId);
+        if (!this.mustBeSubmitted(assign, status, row)) {
+            if (isThere) {
+                // For the time without a connection, as the site shows it.
+                const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+                await this.readStatus(assign, row, shown).catch(() => undefined);
+            }
 
-        return !this.mustBeSubmitted(assign, status, row) && (await this.isOnSite(assign, status, row, siteId));
+            return isThere;
+        }
+
+        return isThere && Object.keys(row.plugindata).length > 0 && 'partly';
     }
 
     /** Removes the files that waited with a submission. */
@@ -121,21 +131,23 @@ export class AddonModAssignSubmissionSender {
     /** Whether there is nothing to save. Fails if somebody else has changed the submission since the student saw it. */
     private async isSaved(
         assign: AddonModAssignAssign,
-        status: AddonModAssignSubmissionStatus,
         row: Row,
         timeOnSite: number,
         { siteId, wasTaken }: CoreOutboxSending<Row>,
     ): Promise<boolean> {
         const hasContent = Object.keys(row.plugindata).length > 0;
-        if (timeOnSite === row.onlinetimemodified || wasTaken) {
+        if (timeOnSite === row.onlinetimemodified) {
             return !hasContent;
         }
         // After a break the newer version may be the student's own.
-        if (!hasContent || !(await this.isOnSite(assign, status, row, siteId))) {
-            throw this.createConflict();
+        const written = hasContent && (await this.readStatus(assign, row, askSite(siteId)));
+        if (written && (await this.isOnSite(assign, written, row, siteId))) {
+            return true;
         }
-
-        return true;
+        if (wasTaken) {
+            return !hasContent;
+        }
+        throw this.createConflict();
     }
 
     private async save(

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { askSite } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -73,14 +73,32 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Whether the site has just the answers that were sent. A second time it may refuse them. */
     private async hasArrived(response: AddonModChoiceOfflineResponse, siteId: string): Promise<boolean> {
         const { choiceid, responses, deleting } = response;
-        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-        const options = await this.choices.getOptions(choiceid, { siteId, readingStrategy });
-        const chosen = new Set(options.filter(({ checked }) => checked).map(({ id }) => id));
+        const chosen = await this.getChosen(choiceid, siteId);
+        if (!chosen) {
+            return false;
+        }
         if (deleting) {
             return responses.length ? !responses.some((id) => chosen.has(id)) : !chosen.size;
         }
 
         return chosen.size === responses.length && responses.every((id) => chosen.has(id));
+    }
+
+    /** What the user has chosen on the site; nothing if it does not tell. */
+    private async getChosen(choiceId: number, siteId: string): Promise<Set<number> | undefined> {
+        const options = await this.choices.getOptions(choiceId, askSite(siteId));
+        if (options.length) {
+            return new Set(options.filter(({ checked }) => checked).map(({ id }) => id));
+        }
+        // A choice that is closed may list none. Its results may name who chose what.
+        const [results, { userid }] = await Promise.all([
+            this.choices.getResults(choiceId, askSite(siteId)),
+            this.choices.getVoter(siteId),
+        ]);
+        const isVoter = (voter: { userid?: number }) => Number(voter.userid) === userid;
+        const own = results.filter(({ userresponses }) => userresponses?.some(isVoter)).map(({ id }) => id);
+
+        return own.length ? new Set(own) : undefined;
     }
 }
 

@@ -157,16 +157,15 @@ export abstract class AddonModFeedbackReading {
 
     /** When the user handed in answers last, in seconds; 0 if never. */
     async getLastCompletedTime(feedbackId: number, options?: CoreActivityWSOptions): Promise<number> {
-        return this.noneIfRefused(async () => {
-            const { completed } = await this.records.read<{ completed?: { timemodified: number } }>(
-                feedbackId,
-                'mod_feedback_get_last_completed',
-                { feedbackid: feedbackId },
-                {},
-                options,
-            );
+        return this.noneIfRefused(async () => (await this.readLastCompleted(feedbackId, options))?.timemodified || 1);
+    }
 
-            return completed?.timemodified || 1;
+    /** A number that grows each time that the user hands in answers; 0 if they never did. */
+    getLastCompletedId(feedbackId: number, options?: CoreActivityWSOptions): Promise<number> {
+        return this.noneIfRefused(async () => {
+            const completed = await this.readLastCompleted(feedbackId, options);
+
+            return Number(completed?.id ?? completed?.timemodified) || 1;
         });
     }
 
@@ -179,6 +178,18 @@ export abstract class AddonModFeedbackReading {
         const params = { feedbackid: feedbackId, moduleviewed: formViewed ? 1 : 0 };
 
         return this.records.logView('mod_feedback_view_feedback', params, feedbackId, name, siteId);
+    }
+
+    private async readLastCompleted(feedbackId: number, options?: CoreActivityWSOptions) {
+        const { completed } = await this.records.read<{ completed?: { id?: number; timemodified: number } }>(
+            feedbackId,
+            'mod_feedback_get_last_completed',
+            { feedbackid: feedbackId },
+            {},
+            options,
+        );
+
+        return completed;
     }
 
     /** What a function gives, or 0 if the site says that there is none. */

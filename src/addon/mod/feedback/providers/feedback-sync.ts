@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreError } from '@classes/error';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import type { CoreSyncEditing, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -28,7 +30,7 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         getActivityId: ({ feedbackid }) => feedbackid,
         compare: (one, other) => one.page - other.page,
         send: (row, sending) => this.send(row, sending),
-        hasArrived: (row, siteId) => this.hasArrived(row, siteId),
+        findOnSite: (row, options) => this.findCompleted(row, options),
         updateStored: (row, stored) => this.updateStored(row, stored),
         describe: async ({ feedbackid, responses }, siteId) => ({
             name: await this.getActivityName(feedbackid, siteId),
@@ -92,7 +94,11 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
     async startChanging(feedbackId: number, siteId: string): Promise<CoreSyncEditing | undefined> {
         const editing = this.startEditing(feedbackId, siteId);
         const site = await this.sitesProvider.getSite(siteId);
-        await site.outlasts(editing.ready);
+        if (await site.outlasts(editing.ready)) {
+            // They are on their way, and nobody knows yet what will become of them.
+            editing.end();
+            throw new CoreError(this.translate.instant('core.serverconnection'));
+        }
         if (await this.feedbacks.isCompletedOffline(feedbackId, { siteId }).catch(() => false)) {
             return editing;
         }
@@ -189,16 +195,39 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         );
     }
 
-    /** Whether a page, to which the site's answer got lost, has ended the questionnaire. Others can be sent again without harm. */
-    private async hasArrived(row: AddonModFeedbackOfflineResponse, siteId: string): Promise<boolean> {
-        const { feedbackid, responses, goprevious } = row;
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        if (goprevious || (await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))) {
-            return false;
+    /**
+     * Finds what the user handed in last, in case a page to which the site's answer got lost has ended the questionnaire. Other pages can
+     * be sent again without harm. People may answer the same every week, so what was there before the first sending does not count.
+     */
+    private async findCompleted(
+        { feedbackid, courseid, responses, goprevious }: AddonModFeedbackOfflineResponse,
+        { siteId, filter }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxEntry<AddonModFeedbackProcessPageReply>[]> {
+        const fresh = askSite(siteId);
+        const isAnswer = filter === false;
+        const feedback = await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId });
+        // Whoever may answer only once has nothing there before.
+        if (goprevious || (!isAnswer && !feedback.multiple_submit)) {
+            return [];
         }
+        const id = await this.feedbacks.getLastCompletedId(feedbackid, fresh);
+        const isSame =
+            isAnswer && id > 0 && !(await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))
+                ? await this.holds(feedbackid, responses, siteId)
+                : false;
+
+        return [{ id, isSame, answer: { jumpto: 0, completed: true } as AddonModFeedbackProcessPageReply }];
+    }
+
+    /** Whether these answers are among those that the user handed in last. */
+    private async holds(
+        feedbackid: number,
+        responses: AddonModFeedbackOfflineResponse['responses'],
+        siteId: string,
+    ): Promise<boolean> {
         const [items, finished] = await Promise.all([
             this.feedbacks.getItems(feedbackid, { siteId }),
-            this.feedbacks.getFinishedValues(feedbackid, fresh).catch((error) => {
+            this.feedbacks.getFinishedValues(feedbackid, askSite(siteId)).catch((error) => {
                 if (this.isRefusal(error)) {
                     return [];
                 }

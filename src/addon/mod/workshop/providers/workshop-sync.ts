@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { isSameWriting } from '@providers/sync/arrival';
-import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { askSite, isSameValue, isSameWriting } from '@providers/sync/arrival';
+import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -160,7 +160,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
     private async hasSubmissionArrived(row: AddonModWorkshopOfflineSubmission, siteId: string): Promise<boolean> {
         const { workshopid, submissionid, action, title, content, files, sitemodified } = row;
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const fresh = askSite(siteId);
         if (action === 'delete') {
             try {
                 await this.workshops.getSubmission(workshopid, submissionid, fresh);
@@ -178,19 +178,27 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 ? await this.findOwn(workshopid, siteId)
                 : await this.workshops.getSubmission(workshopid, submissionid, fresh);
 
-        return (
+        const isThere =
             !!known &&
             known.timemodified !== sitemodified &&
-            known.title === title &&
+            isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
-            (known.attachmentfiles ?? []).length === files.online.length + files.offline
-        );
+            (known.attachmentfiles ?? []).length === files.online.length + files.offline;
+        if (isThere) {
+            // For the time without a connection, as the site shows it.
+            const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            await Promise.allSettled([
+                this.workshops.getSubmissions(workshopid, shown),
+                this.workshops.getSubmission(workshopid, known.id, shown),
+            ]);
+        }
+
+        return isThere;
     }
 
     private async findOwn(workshopId: number, siteId: string): Promise<AddonModWorkshopSubmission | undefined> {
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const submissions = await this.workshops.getSubmissions(workshopId, fresh);
+        const submissions = await this.workshops.getSubmissions(workshopId, askSite(siteId));
 
         return submissions.find(({ authorid }) => Number(authorid) === userId);
     }
@@ -285,23 +293,34 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
     private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<boolean> {
         const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const fresh = askSite(siteId);
         const [assessment, { current }] = await Promise.all([
             this.workshops.getAssessment(workshopid, assessmentid, fresh),
             this.workshops.getAssessmentForm(workshopid, assessmentid, fresh),
         ]);
         const sent = parseFields(this.utils.objectToArrayOfObjects(inputdata, 'name', 'value'));
 
-        return (
+        const isThere =
             assessment.timemodified !== sitemodified &&
             isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
             (assessment.feedbackattachmentfiles ?? []).length === files.online.length + files.offline &&
             sent.every((field, index) =>
-                ['grade', 'chosenlevelid', 'peercomment'].every(
-                    (name) => String(field[name] ?? '') === String(current[index]?.[name] ?? ''),
-                ),
-            )
-        );
+                ['grade', 'chosenlevelid', 'peercomment'].every((name) => {
+                    const [mine, theirs] = [field, current[index]].map((values) => String(values?.[name] ?? ''));
+
+                    return isSameValue(mine, theirs) || (name === 'peercomment' && isSameWriting(mine, theirs));
+                }),
+            );
+        if (isThere) {
+            // For the time without a connection, as the site shows it.
+            const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            await Promise.allSettled([
+                this.workshops.getAssessment(workshopid, assessmentid, shown),
+                this.workshops.getAssessmentForm(workshopid, assessmentid, shown),
+            ]);
+        }
+
+        return isThere;
     }
 
     private enterAssessment(
