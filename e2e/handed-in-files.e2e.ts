@@ -1,7 +1,7 @@
 // What a student handed in is on the site as it was chosen, whatever is changed beside it, and wherever.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const name = 'A letter to the harbour master';
 
@@ -94,9 +94,14 @@ test('handed-in files stay as they are through five changes: their folders, thei
     files['/map.txt'] = 'a map';
     expect(await readSite()).toEqual(files);
 
-    // A link in the form leads to a second one, which is given up.
+    // The app is started in another tab, and a link in the form leads to a second one, which is given up.
     await edit('Five. ');
     await addFile(app, 'late.txt', 'late');
+    const tab = await context.newPage();
+    await tab.goto('/');
+    await tab.getByRole('button', { name: 'Use Quenlark here' }).click();
+    await expect(screen(tab, 'mainmenu')).toBeVisible();
+    await tab.close();
     await form.getByRole('link', { name: 'the rules' }).click();
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(form).toHaveCount(0);

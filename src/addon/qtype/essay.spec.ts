@@ -107,6 +107,31 @@ describe('Essays', () => {
         expect(namesOf(await read())).toEqual(['snail.txt']);
     });
 
+    it('keep the files that the site had before, although it gives them other addresses later', async () => {
+        const first = await read();
+        const draft = readEssay(first, false).attachmentsDraftIdInput!;
+        (await onScreen.open(first, owner)).push(await files.writeFile('tmp/crab.txt', 'crab'));
+        const answers: CoreQuestionAnswers = { [draft.name]: draft.value };
+        await handler.prepareAnswers(first, answers, false, owner);
+        await send(answers);
+
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        // The same question may be open in two places.
+        await onScreen.open(await read(), owner);
+        list.push(await files.writeFile('tmp/snail.txt', 'snail'));
+        const stored = JSON.stringify(await onScreen.store(question, owner));
+
+        const later = await read();
+        const area = later.responsefileareas!.find((entry) => entry.area === 'attachments')!;
+        area.files = area.files!.map((file) => ({ ...file, fileurl: `${file.fileurl}?step=2` }));
+        const value = readEssay(later, false).attachmentsDraftIdInput!.value;
+        const sent: CoreQuestionAnswers = { attachments: value, attachments_offline: stored };
+        await handler.prepareSyncData(later, sent, owner);
+        await send({ [draft.name]: value });
+        expect(namesOf(await read())).toEqual(['crab.txt', 'snail.txt']);
+    });
+
     it('keep a file that is added while larger ones are being stored', async () => {
         const question = await read();
         const list = await onScreen.open(question, owner);

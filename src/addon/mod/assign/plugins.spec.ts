@@ -21,6 +21,7 @@ import type { AddonModAssignPlugin, AddonModAssignPluginData, AddonModAssignSubm
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignWaitingData } from './providers/waiting-data';
+import { AddonModAssignSubmissionFileHandler } from './submission/file/providers/handler';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 const FRESH = CoreSitesReadingStrategy.OnlyNetwork;
@@ -89,6 +90,34 @@ describe('What students hand in and get back', () => {
         await expect(save('word '.repeat(300))).rejects.toBe('File name already exists: a.txt');
         expect(tests.site.control.requests()).toEqual([]);
         await expect(TestBed.inject(AddonModAssignOfflineProvider).getSubmission(assign.id, userId)).rejects.toBeDefined();
+    });
+
+    it('leaves the files that wait alone if the text is refused', async () => {
+        const { save, setFiles, readSite } = await edit();
+        setOnline(false);
+        await setFiles('kept.txt');
+        await save('One');
+        await setFiles('other.txt');
+        await expect(save('word '.repeat(301))).rejects.toContain('301 words');
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+        expect((await readSite()).files).toEqual(['kept.txt']);
+    });
+
+    it('belongs to the form that shows it, also where an assignment is open twice', async () => {
+        const [first, second] = [await edit(), await edit()];
+        const handler = TestBed.inject(AddonModAssignSubmissionFileHandler);
+        const open = async ({ assign, submission }: typeof first, name: string) => {
+            const plugin = submission.plugins!.find(({ type }) => type === 'file')!;
+            handler.openForm(assign, plugin, [await TestBed.inject(CoreFileProvider).writeFile(`tmp/${name}`, name)]);
+
+            return plugin;
+        };
+        await open(first, 'mine.txt');
+        const plugin = await open(second, 'other.txt');
+        handler.clearTmpData(second.assign, second.submission, plugin);
+        await first.save('One');
+        expect((await first.readSite()).files).toEqual(['mine.txt']);
     });
 
     it('keeps the pictures of a text that is changed', async () => {

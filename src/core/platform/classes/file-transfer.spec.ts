@@ -96,6 +96,10 @@ describe('BrowserFileTransfer', () => {
             body: { error: 'File not found' },
             message: 'File not found',
         });
+        // Some sites say that all is well. What others hand out as a file may look similar.
+        answer = (_, response) =>
+            response.setHeader('Content-Type', 'application/json').end('{"error":"Not yours","errorcode":"nopermissions"}');
+        expect(await download()).toMatchObject({ http_status: 200, message: 'Not yours' });
         answer = (_, response) => response.writeHead(500).end();
         expect(await download()).toMatchObject({ http_status: 500, message: 'The site did not hand out the file (error 500).' });
 
