@@ -127,10 +127,11 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
     });
 });
 
-test('a page of the site in a frame is logged in after a tap, however it is hidden', async ({ app, site }) => {
+test('a page of the site in a frame opens on a screen of its own, however it is hidden', async ({ app, site }) => {
     await logInAs(app, site);
     const page = '@@SITE@@/mod/page/view.php?id=1';
     const frame = article(app).locator('iframe');
+    const opened = screen(app, 'viewer-iframe').locator('iframe');
     const button = article(app).locator('.core-frame-button');
     const keys = () => site.control.requests().filter((request) => JSON.stringify(request).includes('get_autologin_key')).length;
     site.control.forgetRequests();
@@ -138,6 +139,7 @@ test('a page of the site in a frame is logged in after a tap, however it is hidd
     for (const hidden of [
         `<iframe src="${page}" style="opacity: 0.01"></iframe>`,
         `<iframe src="${page}" width="1" height="1"></iframe>`,
+        `<iframe src="${page}" class="h5p-iframe" style="opacity: 0"></iframe>`,
         `<div style="filter: opacity(0)"><iframe src="${page}"></iframe></div>`,
         `<div style="mask-image: linear-gradient(transparent, transparent)"><iframe src="${page}"></iframe></div>`,
         `<div style="position: relative"><iframe src="${page}"></iframe><p style="position: absolute; inset: 0; background: white; pointer-events: none"></p></div>`,
@@ -149,11 +151,16 @@ test('a page of the site in a frame is logged in after a tap, however it is hidd
     }
     expect(keys()).toBe(0);
     await button.dispatchEvent('click');
-    await expect(frame).toHaveAttribute('src', /urltogo=/);
+    await expect(opened).toHaveAttribute('src', /urltogo=/);
+    await expect(frame).toHaveCount(0);
     expect(keys()).toBe(1);
+
+    // What the app itself would put there may be written by hand.
+    await show(app, site, `<div class="core-h5p-tmp-placeholder" data-player-src="${page}"></div>`);
+    await expect(article(app).locator('core-h5p-player, iframe')).toHaveCount(0);
 
     await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
     await button.click();
-    await expect(frame).toHaveAttribute('src', /urltogo=/);
+    await expect(opened).toHaveAttribute('src', /urltogo=/);
     expect(keys()).toBe(2);
 });

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreAppProvider } from '@providers/app';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -15,7 +16,7 @@ import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
-import { whenTapped } from './tapped-frame';
+import { replaceByButton } from './tapped-frame';
 
 /** Whom a text belongs to. */
 export interface CoreTextOwner {
@@ -45,6 +46,7 @@ const VIMEO_PLAYER_RELEASE = '3.4';
 /** Makes images, players and frames of a site's text fit the screen and use the files on the device. */
 @Service()
 export class CoreFormatTextMedia {
+    private readonly app = inject(CoreAppProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly externalContent = inject(CoreExternalContentTreatment);
     private readonly frames = inject(CoreIframeUtilsProvider);
@@ -228,23 +230,25 @@ export class CoreFormatTextMedia {
     }
 
     private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {
+        const currentSite = this.sites.getCurrentSite();
+        if (currentSite?.containsUrl(address)) {
+            // People are logged in there, and may do something with one tap.
+            const params = { title: frame.title || currentSite.getSiteName(), url: address };
+            replaceByButton(frame, this.translate.instant('core.show'), () => {
+                void (navCtrl ?? this.app.getRootNavController()).push('CoreViewerIframePage', params);
+            });
+
+            return;
+        }
         frame.classList.add(ADAPT_WIDTH);
-        const url = await this.findFrameUrl(frame, address, site).catch(() => address);
+        const url = this.findFrameUrl(frame, address, site);
         await this.frames.fixIframeCookies(url);
         frame.src = url;
         this.frames.treatFrame(frame, false, navCtrl);
     }
 
-    /** Pages of the current site open logged in after a tap, and films of Vimeo in the site's own player. */
-    private async findFrameUrl(frame: HTMLIFrameElement, address: string, site?: CoreSite): Promise<string> {
-        const currentSite = this.sites.getCurrentSite();
-        if (currentSite?.containsUrl(address)) {
-            // The page may do something as soon as it is open. Nobody is to do it without knowing.
-            await whenTapped(frame, this.translate.instant('core.show'));
-
-            return currentSite.getAutoLoginUrl(address, false);
-        }
-
+    /** Films of Vimeo play in the site's own player. */
+    private findFrameUrl(frame: HTMLIFrameElement, address: string, site?: CoreSite): string {
         const video = address.match(/^https?:\/\/player\.vimeo\.com\/video\/(\d+)/)?.[1];
         if (!video || !site?.isVersionGreaterEqualThan(VIMEO_PLAYER_RELEASE)) {
             return address;

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreAppProvider } from '@providers/app';
 import { CoreSite } from '@providers/site';
 import { CoreLinks } from '@providers/links';
 import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
@@ -236,7 +237,6 @@ describe('CoreFormatTextDirective', () => {
     });
 
     it.each([
-        ['of the site', `${SITE}/mod/page/view.php`, true, `${SITE}/mod/page/view.php?key=1`],
         ['of elsewhere', 'https://other.example/', true, 'https://other.example/'],
         [
             'of Vimeo',
@@ -253,10 +253,20 @@ describe('CoreFormatTextDirective', () => {
     ])('loads frames %s as they can be shown', async (_name, src, isNew, shown) => {
         site.isVersionGreaterEqualThan.mockImplementation((version) => isNew || version !== '3.7');
         await render(`<iframe src="${src}" width="560" height="315"></iframe>`);
-
-        // Pages of the site wait for a tap.
-        element.querySelector<HTMLElement>('.core-frame-button')?.click();
         await vi.waitUntil(() => element.querySelector('iframe')?.src === shown);
+    });
+
+    it('opens pages of the site, where people are logged in, on a screen of their own', async () => {
+        const push = vi.fn();
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'getRootNavController').mockReturnValue({ push } as never);
+        const url = `${SITE}/mod/page/view.php`;
+        await render(`<iframe src="${url}" title="Rules" height="90" style="opacity: 0; position: absolute"></iframe>`);
+        const button = element.querySelector<HTMLElement>('.core-frame-button');
+
+        expect(button?.getAttribute('style')).toBe('height: 90px;');
+        button?.click();
+        expect(push).toHaveBeenCalledExactlyOnceWith('CoreViewerIframePage', { title: 'Rules', url });
+        expect([element.querySelector('iframe'), site.getAutoLoginUrl.mock.calls]).toEqual([null, []]);
     });
 
     it('links to documents that browsers refuse to show in a confined frame', async () => {

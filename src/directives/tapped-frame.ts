@@ -1,26 +1,21 @@
 /**
- * Completes once people tap to see the page of a frame. Authors can hide a frame in more ways than anybody could list, and no browser
- * knows of all: so a button stands in its place, and a tap on that is as good as one on a link.
+ * Puts a button in the place of a frame. Authors can hide a frame, or lay something over it, in more ways than anybody could list, and
+ * people would tap in it without knowing. So the page opens elsewhere, and nothing but its size is the author's.
  *
  * @param label Says what the button does.
  */
-export function whenTapped(frame: HTMLIFrameElement, label: string): Promise<void> {
+export function replaceByButton(frame: HTMLIFrameElement, label: string, open: () => void): void {
     const button = frame.ownerDocument.createElement('button');
     button.type = 'button';
     button.textContent = label;
-    button.className = `${frame.className} core-frame-button`;
-    button.style.cssText = frame.style.cssText;
+    button.className = 'core-media-adapt-width core-frame-button';
     for (const side of ['width', 'height'] as const) {
         const size = frame.getAttribute(side);
-        button.style[side] ||= size ? size.replace(/^\d+$/, '$&px') : '';
+        button.style[side] = frame.style[side] || (size ? size.replace(/^\d+$/, '$&px') : '');
     }
+    button.addEventListener('click', (event) => {
+        event.stopPropagation();
+        open();
+    });
     frame.replaceWith(button);
-
-    return new Promise((resolve) =>
-        button.addEventListener('click', (event) => {
-            event.stopPropagation();
-            button.replaceWith(frame);
-            resolve();
-        }),
-    );
 }

@@ -60,6 +60,14 @@ export function calculateOnlinePlayerUrl(
     });
 }
 
+/** Whether an address is that player, and no other page of the site: people are logged in there, inside of what others wrote. */
+export function isOnlinePlayer(url: string, siteUrl: string): boolean {
+    const player = URL.parse(calculateOnlinePlayerUrl(siteUrl, ''));
+    const address = URL.parse(url);
+
+    return !!address && address.host === player?.host && address.pathname === player.pathname;
+}
+
 /** The address of a file as the site's own pages know it, which is how its services want it. */
 export function treatH5PUrl(url: string, siteUrl: string): string {
     const own = `${siteUrl.replace(/\/$/, '')}/webservice/pluginfile.php`;

@@ -1,7 +1,9 @@
 import { inject, Service, ViewContainerRef } from '@angular/core';
 
+import { isOnlinePlayer } from '@core/h5p/classes/display-options';
 import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/records';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /** Puts the app's player of interactive content into texts, in place of the frames that the site puts there. */
@@ -10,6 +12,7 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
     override name = 'AddonFilterDisplayH5PHandler';
     override filterName = 'displayh5p';
 
+    private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
     override filter(text: string): string {
@@ -18,6 +21,9 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
         }
         const element = this.textUtils.convertToElement(text);
         for (const frame of element.querySelectorAll('iframe.h5p-iframe')) {
+            if (!this.isPlayer(frame.getAttribute('src') ?? '')) {
+                continue;
+            }
             const placeholder = element.ownerDocument.createElement('div');
             placeholder.className = 'core-h5p-tmp-placeholder';
             placeholder.setAttribute('data-player-src', frame.getAttribute('src') ?? '');
@@ -25,6 +31,14 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
         }
 
         return element.innerHTML;
+    }
+
+    /** Pages of the site are framed like others, unless it is the player. */
+    private isPlayer(url: string): boolean {
+        const site = this.sites.getCurrentSite();
+        const address = URL.parse(url, site && `${site.getURL()}/`)?.href;
+
+        return !site?.containsUrl(address) || isOnlinePlayer(address!, site.getURL());
     }
 
     override async handleHtml(
@@ -41,6 +55,11 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
         }
         const { CoreH5PPlayerComponent } = await import('@core/h5p/components/h5p-player/h5p-player');
         for (const placeholder of placeholders.filter(({ isConnected }) => isConnected)) {
+            if (!this.isPlayer(placeholder.dataset['playerSrc'] ?? '')) {
+                // Somebody wrote it by hand.
+                placeholder.remove();
+                continue;
+            }
             const player = viewContainerRef.createComponent(CoreH5PPlayerComponent);
             player.setInput('src', placeholder.dataset['playerSrc'] ?? '');
             player.setInput('component', component);

@@ -14,6 +14,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
@@ -28,7 +29,7 @@ import { promiseWorks } from '@providers/utils/promises';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreConstants } from '@singletons/constants';
 
-import { calculateOnlinePlayerUrl, CoreH5PDisplayOptions, withoutDownload } from '../../classes/display-options';
+import { calculateOnlinePlayerUrl, CoreH5PDisplayOptions, isOnlinePlayer, withoutDownload } from '../../classes/display-options';
 import { CoreH5PProvider } from '../../providers/h5p';
 
 /** Takes the results that a content reports: statements that were made at once, as JSON, by a number that grows. */
@@ -224,8 +225,12 @@ export class CoreH5PIframeComponent {
 
     private async getOnlineUrl(): Promise<string> {
         const player = this.getPlayerUrl();
+        const isOwn = this.site.containsUrl(player);
+        if (isOwn && !isOnlinePlayer(player, this.site.getURL())) {
+            throw new CoreError();
+        }
         // The key of the account is for its own site only.
-        const address = this.site.containsUrl(player) ? await this.site.getAutoLoginUrl(player, false) : player;
+        const address = isOwn ? await this.site.getAutoLoginUrl(player, false) : player;
 
         return this.urls.addParamsToUrl(address, { preventredirect: 'false' });
     }
