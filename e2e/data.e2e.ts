@@ -285,9 +285,12 @@ test('what authors and students wrote to do harm does none', async ({ app, site 
     await logInAs(app, site, 'teacher');
     const list = await openActivity(app, site, 'A database');
     await list.getByRole('link', { name: 'Free shells' }).click();
+    // Nobody decides on what they do not see.
+    await expect(pageOf(app, 'entry')).toBeVisible();
     await expect(dialog(app)).toContainText('Approve this entry');
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     expect(site.control.calls()).not.toContain('mod_data_approve_entry');
+    await pageOf(app, 'entry').getByRole('button', { name: 'Back', exact: true }).click();
     const title = list.getByText('{{1+1}} ##delete##');
     await title.click();
     await expect(list.getByText('{{constructor').first()).toBeVisible();

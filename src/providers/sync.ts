@@ -127,6 +127,17 @@ export class CoreSyncProvider {
         return db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, {}, 'id');
     }
 
+    /** Whether texts or files of a feature are nowhere but among refused work. */
+    async hasRefusedWork(component: string, siteId: string): Promise<boolean> {
+        const db = await this.sites.getSiteDb(siteId);
+        const works = await db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, { component });
+        const kept = await Promise.all(
+            works.map(async (work) => !!work.text || (await this.getRefusedFiles(work, siteId)).length > 0),
+        );
+
+        return kept.some(Boolean);
+    }
+
     /** Tells the user something about work that was sent, in the place of refused work, until they dismiss it. */
     async addNotice(
         {

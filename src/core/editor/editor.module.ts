@@ -1,4 +1,7 @@
 import { inject, NgModule } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
 
 import { CoreEditorOfflineProvider } from './providers/editor-offline';
 
@@ -9,6 +12,12 @@ export const CORE_EDITOR_PROVIDERS = [CoreEditorOfflineProvider] as const;
 export class CoreEditorModule {
     constructor() {
         // Made at the start, so that every account's database gets its table.
-        inject(CoreEditorOfflineProvider);
+        const drafts = inject(CoreEditorOfflineProvider);
+        const translate = inject(TranslateService);
+        inject(CoreWaitingWork).add({
+            findWaiting: async (siteId) => ((await drafts.hasAny(siteId)) ? [translate.instant('core.drafts')] : []),
+            // Nobody has sent them yet.
+            syncWaiting: async () => undefined,
+        });
     }
 }

@@ -235,9 +235,12 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         private readonly options: CoreOutboxOptions<Row, Answer>,
     ) {}
 
-    /** The name of the feature if something waits that people would miss. */
+    /** The name of the feature if something waits that people would miss, or was refused and not yet copied elsewhere. */
     async findWaiting(siteId: string): Promise<string | undefined> {
-        const isMissed = !!this.options.describe && (await (await this.openRows(siteId)).getAll()).length > 0;
+        const isMissed =
+            !!this.options.describe &&
+            ((await (await this.openRows(siteId)).getAll()).length > 0 ||
+                (await this.syncProvider.hasRefusedWork(this.owner.itemComponent, siteId)));
 
         return isMissed ? this.options.getLabel() : undefined;
     }

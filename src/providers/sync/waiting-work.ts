@@ -12,6 +12,9 @@ import { CoreUtilsProvider } from '../utils/utils';
 
 import type { CoreSyncBaseProvider } from './base-sync';
 
+/** Who has work that is only on this device. */
+export type CoreWaitingWorkOwner = Pick<CoreSyncBaseProvider, 'findWaiting' | 'syncWaiting'>;
+
 /** How long after a failure, or after the start of the app, waiting work is sent, in milliseconds. It doubles with each failure. */
 const FIRST_DELAY = 5000;
 const MAX_DELAY = 300000;
@@ -45,11 +48,11 @@ export class CoreWaitingWork implements CoreCronHandler {
     private readonly silence = inject(CoreSiteSilence);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly owners = new Set<CoreSyncBaseProvider>();
+    private readonly owners = new Set<CoreWaitingWorkOwner>();
     private readonly accounts = new Map<string, AccountWork>();
 
     /** Adds a service whose outboxes are to be emptied. */
-    add(owner: CoreSyncBaseProvider): void {
+    add(owner: CoreWaitingWorkOwner): void {
         this.owners.add(owner);
     }
 

@@ -68,6 +68,12 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         return items.flat().length > 0;
     }
 
+    override async findWaiting(siteId: string): Promise<string[]> {
+        const names = await super.findWaiting(siteId);
+
+        return (await this.hasOtherWork(siteId)) ? [...names, this.courseProvider.translateModuleName(this.modName)] : names;
+    }
+
     /** Sends what waits of an activity: first that it was viewed, then the user's work. */
     async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
         await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
@@ -110,6 +116,11 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         const info = await this.courseProvider.findModuleInfo(activityId, this.modName, siteId);
 
         return info?.name ?? this.translate.instant('core.notavailable');
+    }
+
+    /** Whether an account has work that is in no outbox, and that people would miss if the account was deleted. */
+    protected async hasOtherWork(_siteId: string): Promise<boolean> {
+        return false;
     }
 
     /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */

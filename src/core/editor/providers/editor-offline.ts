@@ -236,6 +236,15 @@ export class CoreEditorOfflineProvider {
         await db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', all));
     }
 
+    /** Whether anything was begun that is not sent. */
+    async hasAny(siteId: string): Promise<boolean> {
+        const drafts = await (await this.sites.getSiteDb(siteId)).getRecords<CoreEditorDraft>(DRAFT_TABLE);
+
+        return drafts.some(
+            ({ elementid, drafttext, originalcontent }) => elementid !== CHOICES_ID && !isSameText(drafttext, originalcontent),
+        );
+    }
+
     /** What was written in all fields of a form, unless it says the same as in the beginning. */
     async findBegun(
         extraParams: CoreEditorExtraParams,

@@ -16,6 +16,7 @@ import {
     AddonModAssignOfflineProvider,
     AddonModAssignOfflineSubmissionEntry,
 } from './assign-offline';
+import { AddonModAssignGradeDrafts } from './grade-drafts';
 import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './events';
 import type {
     AddonModAssignAssign,
@@ -35,6 +36,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly gradeDrafts = inject(AddonModAssignGradeDrafts);
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly sender = inject(AddonModAssignSubmissionSender);
     private readonly users = inject(CoreUserProvider);
@@ -79,6 +81,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     constructor() {
         super('AddonModAssignSyncProvider', AddonModAssignProvider.COMPONENT, 'assign');
+    }
+
+    protected override hasOtherWork(siteId: string): Promise<boolean> {
+        return this.gradeDrafts.hasAny(siteId);
     }
 
     /** Names the grade of one student: while somebody works on it, the others are sent. */

@@ -52,6 +52,10 @@ export class AddonModAssignGradeDrafts {
         }
     }
 
+    async hasAny(siteId: string): Promise<boolean> {
+        return (await this.table.getAll({}, siteId)).length > 0;
+    }
+
     async discard(key: DraftKey, siteId: string): Promise<void> {
         this.unstored.delete(getName(key, siteId));
         await this.table.delete(key, siteId);

@@ -15,7 +15,7 @@ type Params = Record<string, string>;
 
 const FEATURE_NAME = 'CoreCourseModuleDelegate_AddonModData';
 
-/** Base of what opens a page of a database. */
+/** Base of what opens a page of a database. Gives whether it could. */
 abstract class PageLinkHandler extends CoreContentLinksHandlerBase {
     override featureName = FEATURE_NAME;
 
@@ -29,7 +29,7 @@ abstract class PageLinkHandler extends CoreContentLinksHandlerBase {
         pageParams: object,
         siteId?: string,
         nav?: NavController,
-    ): Promise<void> {
+    ): Promise<boolean> {
         const loading = this.domUtils.showModalLoading();
         try {
             const { id, course } = await loading.orCancel(
@@ -37,8 +37,12 @@ abstract class PageLinkHandler extends CoreContentLinksHandlerBase {
             );
             const all = { cmId: id, courseId: course, ...pageParams } as CorePageParams<Page>;
             await this.links.goInSite(nav, page, all, siteId);
+
+            return true;
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+
+            return false;
         } finally {
             loading.dismiss();
         }
@@ -56,7 +60,12 @@ export class AddonModDataShowLinkHandler extends PageLinkHandler {
         const place = params['mode'] === 'single' ? { offset: toId(params['page']) ?? 0 } : { entryId: toId(params['rid']) };
         const pageParams = { group: toId(params['group']), ...place };
 
-        return [{ action: (siteId, nav) => this.openPage('AddonModDataEntryPage', params, pageParams, siteId, nav) }];
+        return [
+            {
+                action: async (siteId, nav) =>
+                    void (await this.openPage('AddonModDataEntryPage', params, pageParams, siteId, nav)),
+            },
+        ];
     }
 
     override isEnabled(_siteId: string, _url: string, params: Params): boolean {
@@ -73,7 +82,12 @@ export class AddonModDataEditLinkHandler extends PageLinkHandler {
     override getActions(_siteIds: string[], _url: string, params: Params): CoreContentLinksAction[] {
         const pageParams = { entryId: toId(params['rid']) };
 
-        return [{ action: (siteId, nav) => this.openPage('AddonModDataEditPage', params, pageParams, siteId, nav) }];
+        return [
+            {
+                action: async (siteId, nav) =>
+                    void (await this.openPage('AddonModDataEditPage', params, pageParams, siteId, nav)),
+            },
+        ];
     }
 
     override isEnabled(_siteId: string, _url: string, params: Params): boolean {
@@ -81,9 +95,9 @@ export class AddonModDataEditLinkHandler extends PageLinkHandler {
     }
 }
 
-/** Approves an entry, or takes that back. Anybody may write such a link, so it asks first. */
+/** Approves an entry, or takes that back. Anybody may write such a link, so it shows the entry, and asks. */
 @Service()
-export class AddonModDataApproveLinkHandler extends CoreContentLinksHandlerBase {
+export class AddonModDataApproveLinkHandler extends PageLinkHandler {
     override name = 'AddonModDataApproveLinkHandler';
     override priority = 50;
     override featureName = FEATURE_NAME;
@@ -97,7 +111,11 @@ export class AddonModDataApproveLinkHandler extends CoreContentLinksHandlerBase 
 
         return [
             {
-                action: (siteId) => this.helper.askToApprove(toId(params['d'])!, entryId, !!approve, courseId, siteId),
+                action: async (siteId, nav) => {
+                    if (await this.openPage('AddonModDataEntryPage', params, { entryId }, siteId, nav)) {
+                        await this.helper.askToApprove(toId(params['d'])!, entryId, !!approve, courseId, siteId);
+                    }
+                },
             },
         ];
     }
@@ -107,9 +125,9 @@ export class AddonModDataApproveLinkHandler extends CoreContentLinksHandlerBase 
     }
 }
 
-/** Deletes an entry, after asking. */
+/** Deletes an entry, after showing it and asking. */
 @Service()
-export class AddonModDataDeleteLinkHandler extends CoreContentLinksHandlerBase {
+export class AddonModDataDeleteLinkHandler extends PageLinkHandler {
     override name = 'AddonModDataDeleteLinkHandler';
     override priority = 50;
     override featureName = FEATURE_NAME;
@@ -120,7 +138,15 @@ export class AddonModDataDeleteLinkHandler extends CoreContentLinksHandlerBase {
     override getActions(_siteIds: string[], _url: string, params: Params, courseId?: number): CoreContentLinksAction[] {
         const [dataId, entryId] = [toId(params['d'])!, toId(params['delete'])!];
 
-        return [{ action: (siteId) => this.helper.showDeleteEntryModal(dataId, entryId, courseId, siteId) }];
+        return [
+            {
+                action: async (siteId, nav) => {
+                    if (await this.openPage('AddonModDataEntryPage', params, { entryId }, siteId, nav)) {
+                        await this.helper.showDeleteEntryModal(dataId, entryId, courseId, siteId);
+                    }
+                },
+            },
+        ];
     }
 
     override isEnabled(_siteId: string, _url: string, params: Params): boolean {

@@ -49,6 +49,10 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         super('AddonModFeedbackSyncProvider', AddonModFeedbackProvider.COMPONENT, 'feedback');
     }
 
+    protected override async hasOtherWork(siteId: string): Promise<boolean> {
+        return (await this.offline.drafts.getAll({}, siteId)).length > 0;
+    }
+
     syncAllFeedbacks(siteId?: string): Promise<void> {
         return this.syncAll(siteId);
     }

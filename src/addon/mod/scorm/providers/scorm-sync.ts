@@ -70,6 +70,18 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         await this.utils.allPromises([...scorms].map(([scormId, own]) => sync(scormId, own)));
     }
 
+    protected override async hasOtherWork(siteId: string): Promise<boolean> {
+        const [attempts, tracks] = await Promise.all([
+            this.offline.getAllAttempts(siteId),
+            this.offline.tracks.getAll({ synced: 0 }, siteId),
+        ]);
+
+        return attempts.some(
+            ({ scormid, attempt, played }) =>
+                played || tracks.some((track) => track.scormid === scormid && track.attempt === attempt),
+        );
+    }
+
     /** @param withRefused Whether to try what the site has refused before. */
     private syncScorm(
         attempts: AddonModScormOfflineAttemptRecord[],

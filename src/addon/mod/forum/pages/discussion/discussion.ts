@@ -28,6 +28,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModForumReplyEditor } from '../../classes/reply-editor';
@@ -166,6 +167,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     );
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -444,7 +446,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private async deletePost(post: AddonModForumPost): Promise<void> {
         let loading: { dismiss(): unknown } | undefined;
         try {
-            await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
+            await this.confirmDeletion(post);
             loading = this.domUtils.showModalLoading('core.deleting', true);
             await this.forums.deletePost(post.id, this.siteId);
             this.domUtils.showToast('addon.mod_forum.deletedpost', true);
@@ -459,6 +461,27 @@ export class AddonModForumDiscussionPage implements OnInit {
         } finally {
             loading?.dismiss();
         }
+    }
+
+    /** The site deletes all answers along with a post. */
+    private confirmDeletion(post: AddonModForumPost): Promise<unknown> {
+        const question: string = post.parentid
+            ? this.translate.instant('addon.mod_forum.deletesure')
+            : this.translate.instant('addon.mod_forum.deletediscussionsure', { $a: this.textUtils.readName(post.subject) });
+        const count = this.countAnswers(post.id);
+        const answers: string = count ? this.translate.instant('addon.mod_forum.numreplies', { $a: count }) : '';
+
+        return this.domUtils.showConfirm(
+            [question, answers].filter(Boolean).map((text) => `<p>${this.textUtils.escapeHTML(text)}</p>`).join(''),
+            undefined,
+            this.translate.instant('core.delete'),
+        );
+    }
+
+    private countAnswers(id: number): number {
+        const answers = this.posts().filter((post) => post.id > 0 && Number(post.parentid) === Number(id));
+
+        return answers.reduce((count, answer) => count + 1 + this.countAnswers(answer.id), 0);
     }
 
     private async leaveDeleted(): Promise<void> {
