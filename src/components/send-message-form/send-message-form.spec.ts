@@ -63,6 +63,7 @@ describe('CoreSendMessageFormComponent', () => {
         expect(form.message()).toBe(' \n ');
         // The key that ends a word in some languages.
         expect(press('に', { isComposing: true })).toEqual([]);
+        expect(press('に', { keyCode: 229 })).toEqual([]);
 
         fixture.componentRef.setInput('sendDisabled', true);
         expect(press('text')).toEqual([]);

@@ -131,6 +131,16 @@ describe('The editor', () => {
         expect(control.value).toBe(`<img src="${picture}"><iframe></iframe><strong>x</strong>!`);
     });
 
+    it('keeps a film beside which a list was made', async () => {
+        const { area, control } = await open(`<p><video src="${picture}"></video></p>`);
+        const list = document.createElement('ul');
+        list.innerHTML = '<li>One</li>';
+        // Browsers put it there.
+        area.querySelector('p')!.append(list);
+        area.dispatchEvent(new Event('input'));
+        expect(control.value).toBe(`<p><video src="${picture}"></video></p><ul><li>One</li></ul>`);
+    });
+
     it('gives formulas back without what the site puts around them', async () => {
         const { area, control, type } = await open(
             '<span class="filter_mathjaxloader_equation"><p>Let <span class="nolink">\\(x\\)</span> be</p></span>',

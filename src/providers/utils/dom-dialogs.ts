@@ -7,6 +7,7 @@ import { ReplaySubject } from 'rxjs';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreSitesProvider } from '@providers/sites';
+import { endsWord } from '@singletons/ends-word';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { injectLazy } from '@singletons/lazy-service';
 
@@ -309,7 +310,7 @@ function focusInput(element: HTMLElement): void {
     inputs[0]?.focus();
     inputs.forEach((input) =>
         input.addEventListener('keydown', (event) => {
-            if (event.key === 'Enter' && !event.isComposing) {
+            if (event.key === 'Enter' && !endsWord(event)) {
                 event.preventDefault();
                 element.querySelector<HTMLElement>('.alert-button:last-child')?.click();
             }

@@ -2,10 +2,7 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { limitCost } from '@singletons/html-cost';
 
 import { removeNeedless } from './author-styles';
-import { BLOCKS, wrapWords } from './structure';
-
-/** What is content even without words. */
-const OBJECTS = 'img, video, audio, iframe, object, embed, svg, math, hr, table, input, select, button';
+import { BLOCKS, OBJECTS, wrapWords } from './structure';
 
 /** Attributes that load something, and where they wait while the text is being written. */
 const ORIGINAL = { src: 'data-original-src', data: 'data-original-data' } as const;

@@ -38,6 +38,15 @@ const samples: Record<string, [string, string]> = {
         '<h3>Leaves</h3><p>Green <a href="https://a.example/x?a=1&amp;b=2">leaves</a><br>and roots</p>' +
             '<p>More <img src="https://a.example/a.png" alt="Leaf"></p><table><tbody><tr><td colspan="2">A</td></tr></tbody></table>',
     ],
+    'a program for writing code': [
+        `<meta charset='utf-8'><div style="color: #000;font-family: Consolas, 'Courier New', monospace;white-space: pre;"><div><span
+            style="color: #00f;">if</span><span> leaf:</span></div><div><span>    </span><span>green()</span></div><br><div>stop()</div></div>`,
+        '<pre>if leaf:\n    green()\n\nstop()</pre>',
+    ],
+    'a page with code': [
+        '<pre><code><span>if leaf:</span>\n<code>    </code><span>green()</span></code></pre>',
+        '<pre><code>if leaf:\n<code>    </code>green()</code></pre>',
+    ],
     'the middle of a paragraph': ['<p class=MsoNormal><b>green</b> all year<o:p></o:p></p>', '<strong>green</strong> all year'],
     'the middle of a sentence': [
         '<meta charset="utf-8"><span style="color: rgb(0, 0, 0); font-weight: 400;">are </span><code>green</code>',
@@ -53,6 +62,7 @@ describe('Pasted text', () => {
 
     it('without any looks keeps its paragraphs and lines', () => {
         expect(textToHtml('a < b\r\n & c')).toBe('a &lt; b<br> &amp; c');
+        expect(textToHtml('  if leaf:\n\tgreen()')).toBe('\u00A0\u00A0if leaf:<br>\u00A0\u00A0\u00A0\u00A0green()');
         expect(textToHtml('\none\ntwo\n\n\nthree\n')).toBe('<p>one<br>two</p><p>three</p>');
     });
 });

@@ -67,6 +67,7 @@ export function cleanPasted(html: string): string {
     body.querySelectorAll<HTMLElement>('[data-tex]').forEach((formula) => formula.replaceWith(formula.dataset['tex']!));
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());
     makeListsOfParagraphs(body);
+    keepIndentation(body);
 
     const result = body.ownerDocument.createElement('div');
     copyChildren(body, result);
@@ -79,12 +80,32 @@ export function cleanPasted(html: string): string {
     return CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(result.innerHTML.trim()));
 }
 
+/** Programs for writing code put each line into a box, and say in a style that blanks count. */
+function keepIndentation(root: ParentNode): void {
+    for (const box of root.querySelectorAll<HTMLElement>('div[style*="white-space"]')) {
+        const style = box.getAttribute('style')!;
+        if (!/white-space:\s*pre/i.test(style) || !/font-family:[^;]*(?:mono|courier|consolas|menlo)/i.test(style)) {
+            continue;
+        }
+        box.querySelectorAll('br').forEach((end) => end.replaceWith(end.parentElement === box ? '\n' : ''));
+        box.querySelectorAll(':scope > div').forEach((line) => line.append('\n'));
+        const code = document.implementation.createHTMLDocument('').createElement('pre');
+        code.textContent = box.textContent!.replace(/\n$/, '');
+        if (code.textContent.includes('\n')) {
+            box.replaceWith(code);
+        }
+    }
+}
+
 /** Plain text: an empty line ends a paragraph. */
 export function textToHtml(text: string): string {
     const escape = (part: string) => part.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
     const paragraphs = text
         .replace(/\r\n?/g, '\n')
-        .trim()
+        .replace(/^\s*\n/, '')
+        .trimEnd()
+        // One blank is none of importance, but several show how code belongs together.
+        .replace(/^(?:\t| {2,})[ \t]*/gm, (blanks) => '\u00A0'.repeat(blanks.replaceAll('\t', '    ').length))
         .split(/\n\s*\n/)
         .map((paragraph) => escape(paragraph).replaceAll('\n', '<br>'));
 

@@ -1,3 +1,6 @@
+/** What is content even without words. */
+export const OBJECTS = 'img, video, audio, iframe, object, embed, svg, math, hr, table, input, select, button';
+
 export const BLOCKS = 'blockquote, dd, dl, dt, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, td, th, tr, ul';
 
 /** What may be empty without being of no use. */
@@ -83,7 +86,7 @@ function lowerHeadings(root: Element): void {
 
 function tidyWords(root: Element): void {
     for (const element of [...root.querySelectorAll('*')].reverse()) {
-        if (!element.matches(CONTENT) && !element.closest('math') && isBlank(element)) {
+        if (!element.matches(CONTENT) && !element.closest('math, pre') && isBlank(element)) {
             element.replaceWith(element.matches(BLOCKS) || !element.textContent ? '' : ' ');
         }
     }
@@ -118,8 +121,5 @@ function removeBlanks(element: Element): void {
 }
 
 function isBlank(node: Node): boolean {
-    return (
-        !node.textContent!.trim() &&
-        !(node instanceof Element && (node.matches('img, hr, math') || node.querySelector('img, hr, math')))
-    );
+    return !node.textContent!.trim() && !(node instanceof Element && (node.matches(OBJECTS) || node.querySelector(OBJECTS)));
 }

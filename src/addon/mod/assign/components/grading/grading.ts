@@ -120,9 +120,17 @@ export class AddonModAssignGradingComponent {
     /** Whether the site refused what the form holds, so that it is nowhere else. */
     private wasRefused = false;
 
+    /** Whether the drafts go with the form. Until then it stays whole: another part of the page may keep the grader here. */
+    private isGivenUp = false;
+
     constructor() {
         effect(() => void this.load(this.assign(), this.submitId(), this.status()));
-        inject(DestroyRef).onDestroy(() => this.editing?.end());
+        inject(DestroyRef).onDestroy(() => {
+            this.editing?.end();
+            if (this.isGivenUp) {
+                void this.discardDrafts();
+            }
+        });
     }
 
     /** Makes old what the form shows besides the status. */
@@ -156,7 +164,7 @@ export class AddonModAssignGradingComponent {
         if (!(await this.utils.promiseWorks(isSure))) {
             return false;
         }
-        await this.discardDrafts();
+        this.isGivenUp = true;
 
         return true;
     }
@@ -166,6 +174,7 @@ export class AddonModAssignGradingComponent {
         if (!(await this.hasDataToSave(true))) {
             return true;
         }
+        this.isGivenUp = false;
         const assign = this.assign();
         const userId = this.submitId();
         const isDone = await this.sender.send(
@@ -200,6 +209,7 @@ export class AddonModAssignGradingComponent {
     }
 
     protected change(values: Partial<AddonModAssignGradeValues>): void {
+        this.isGivenUp = false;
         this.startEditing();
         this.values.update((current) => current && { ...current, ...values });
         this.keepDraft();
