@@ -472,7 +472,10 @@ export class AddonModForumDiscussionPage implements OnInit {
         const answers: string = count ? this.translate.instant('addon.mod_forum.numreplies', { $a: count }) : '';
 
         return this.domUtils.showConfirm(
-            [question, answers].filter(Boolean).map((text) => `<p>${this.textUtils.escapeHTML(text)}</p>`).join(''),
+            [question, answers]
+                .filter(Boolean)
+                .map((text) => `<p>${this.textUtils.escapeHTML(text)}</p>`)
+                .join(''),
             undefined,
             this.translate.instant('core.delete'),
         );
