@@ -234,7 +234,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
         return [...online, ...offline].some(({ id }) => Number(id) === userId);
     }
 
-    async getMessagePreferences(siteId?: string): Promise<AddonMessagesPreferences> {
+    async getMessagePreferences(siteId?: string, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesPreferences> {
         const site = await this.sites.getSite(siteId);
         const { preferences, blocknoncontacts } = await site.read<{
             preferences: Omit<AddonMessagesPreferences, 'blocknoncontacts'>;
@@ -246,6 +246,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
                 cacheKey: this.getMessagePreferencesCacheKey(),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { preferences: { components: [{ notifications: [{ preferencekey: '', processors: [] }] }] } },
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
 

@@ -167,6 +167,26 @@ describe('Choices', () => {
         expect(element.querySelector('core-chart')).toBeNull();
     });
 
+    it('add what was picked to what was picked elsewhere meanwhile, where there can be several answers', async () => {
+        const name = 'A choice';
+        const { instance, id } = await tests.getModule(name);
+        tests.site.control.changeModule(id, { settings: { allowupdate: true } });
+        const act = (...places: number[]) =>
+            tests.site.control.act('student', 'mod_choice_submit_choice_response', {
+                choiceid: instance,
+                responses: places.map((place) => Number(instance) * 100 + place),
+            });
+        await act(1, 2);
+        const { element, screen } = await open(name);
+        pick(element, 'Boots');
+        pick(element, 'Bare feet');
+        await act(1, 2, 4);
+        press(element, 'Save');
+        await vi.waitUntil(() => screen.isSending());
+        await vi.waitUntil(() => !screen.isSending());
+        expect(await getAnswer(name)).toEqual(['Sandals', 'Bare feet', 'Nothing of this']);
+    });
+
     it('keep what was picked but not saved through a refresh and a synchronisation', async () => {
         const { element, screen, module } = await open(BEACH);
         pick(element, 'cove');

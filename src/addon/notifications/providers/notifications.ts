@@ -7,7 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventSiteData } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -238,7 +238,10 @@ export class AddonNotificationsProvider {
         return this.sites.wsAvailableInCurrentSite(PREFERENCES);
     }
 
-    async getNotificationPreferences(siteId?: string): Promise<AddonNotificationsPreferences> {
+    async getNotificationPreferences(
+        siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonNotificationsPreferences> {
         this.logger.debug('Get notification preferences');
         const site = await this.sites.getSite(siteId);
         const { preferences } = await site.read<{ preferences: AddonNotificationsPreferences }>(
@@ -248,6 +251,7 @@ export class AddonNotificationsProvider {
                 cacheKey: this.getNotificationPreferencesCacheKey(),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { preferences: { processors: [{ name: '' }], components: [{ notifications: [{ processors: [] }] }] } },
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
 

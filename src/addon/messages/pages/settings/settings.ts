@@ -16,7 +16,7 @@ import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConstants } from '@singletons/constants';
@@ -29,6 +29,7 @@ import type {
 } from '../../providers/records';
 
 type State = 'loggedin' | 'loggedoff';
+type Preferences = { type: string; value: string | number }[];
 
 /** Who may write to the user, how the user is told, and whether Enter sends. Each change goes to the site at once. */
 @Component({
@@ -127,7 +128,10 @@ export class AddonMessagesSettingsPage {
         }
         this.contactablePrivacy.set(value);
         const loading = this.domUtils.showModalLoading('core.sending', true);
-        await this.save(['message_blocknoncontacts'], value, () => this.contactablePrivacy.set(previous));
+        await this.save(
+            () => [{ type: 'message_blocknoncontacts', value }],
+            () => this.contactablePrivacy.set(previous),
+        );
         loading.dismiss();
     }
 
@@ -140,13 +144,26 @@ export class AddonMessagesSettingsPage {
     ): Promise<void> {
         const states: State[] = state ? [state] : ['loggedin', 'loggedoff'];
         this.setChecked(preferencekey, name, Object.fromEntries(states.map((each) => [each, isOn])));
-        const processors = this.notifications().find((shown) => shown.preferencekey === preferencekey)!.processors;
-        const chosen = processors.filter((processor) => this.isChecked(processor, state)).map((processor) => processor.name);
 
         this.updating.update((keys) => new Set([...keys, preferencekey]));
         const saving = this.save(
-            states.map((each) => `${preferencekey}_${processors[0][each].name}`),
-            chosen.join(',') || 'none',
+            async () => {
+                // The site takes the ways all together. Those that the user leaves alone stay as they are there now.
+                const { OnlyNetwork } = CoreSitesReadingStrategy;
+                const current = await this.messages.getMessagePreferences(this.site.getId(), OnlyNetwork);
+                const ways = current.components
+                    .flatMap(({ notifications }) => notifications)
+                    .find((kind) => kind.preferencekey === preferencekey)!.processors;
+
+                return states.map((each) => {
+                    const chosen = ways.filter((way) => (way.name === name ? isOn : way[each].checked));
+
+                    return {
+                        type: `${preferencekey}_${ways[0][each].name}`,
+                        value: chosen.map((way) => way.name).join(',') || 'none',
+                    };
+                });
+            },
             () => this.setChecked(preferencekey, name, { loggedin: loggedin.checked, loggedoff: loggedoff.checked }),
         );
         await this.domUtils.explainSilence(saving);
@@ -163,17 +180,12 @@ export class AddonMessagesSettingsPage {
         return state ? processor[state].checked : processor.loggedin.checked || processor.loggedoff.checked;
     }
 
-    /** Gives the same value to several preferences of the user on the site. */
-    private async save(names: readonly string[], value: string | number, undo: () => void): Promise<void> {
+    /** Changes preferences of the user on the site. */
+    private async save(getPreferences: () => Preferences | Promise<Preferences>, undo: () => void): Promise<void> {
         const siteId = this.site.getId();
         const change = ++this.changes;
         try {
-            await this.users.updateUserPreferences(
-                names.map((type) => ({ type, value })),
-                undefined,
-                undefined,
-                siteId,
-            );
+            await this.users.updateUserPreferences(await getPreferences(), undefined, undefined, siteId);
         } catch (error) {
             undo();
             // Also when the user has left meanwhile: the change is lost.

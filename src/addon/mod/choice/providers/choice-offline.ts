@@ -6,19 +6,31 @@ import { CoreOfflineRow, integer, json } from '@providers/sync/offline-table';
 /** An answer that waits to be sent, or a wish to take answers back. */
 export type AddonModChoiceOfflineResponse = CoreOfflineRow<AddonModChoiceOfflineProvider['responses']>;
 
+const TABLE = 'addon_mod_choice_responses';
+
 /** Keeps what users answered in choices until the site knows it: one row for each choice. */
 @Service()
 export class AddonModChoiceOfflineProvider {
     readonly responses = new CoreCourseAnswerTable(
-        'addon_mod_choice_responses',
+        TABLE,
         'choiceid',
         {
             /** Ids of options. */
             responses: json<number[]>(),
             /** 1 if those options, or all if there are none, are to be taken back. */
             deleting: integer,
+            /** The answers that the site had, as the user saw them, where there can be several: of them only the changes are sent. */
+            shown: json<number[] | null>(),
         },
-        { name: 'AddonModChoiceOfflineProvider', version: 1 },
+        {
+            name: 'AddonModChoiceOfflineProvider',
+            version: 2,
+            migrate: async (db, oldVersion) => {
+                if (oldVersion === 1) {
+                    await db.execute(`ALTER TABLE ${TABLE} ADD COLUMN shown TEXT`);
+                }
+            },
+        },
     );
 
     createResponse(
@@ -29,8 +41,11 @@ export class AddonModChoiceOfflineProvider {
         deleting = false,
         siteId?: string,
         userId?: number,
+        shown?: number[],
     ): Promise<AddonModChoiceOfflineResponse> {
-        return this.responses.create(choiceId, name, courseId, { responses, deleting: Number(deleting) }, siteId, userId);
+        const content = { responses, deleting: Number(deleting), shown: shown ?? null };
+
+        return this.responses.create(choiceId, name, courseId, content, siteId, userId);
     }
 
     async saveResponse(...response: Parameters<AddonModChoiceOfflineProvider['createResponse']>): Promise<void> {

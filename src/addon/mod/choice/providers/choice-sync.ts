@@ -9,6 +9,14 @@ import { enterResponse, enterVote } from '../classes/own-vote';
 import { AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from './choice';
 import { AddonModChoiceOfflineProvider, AddonModChoiceOfflineResponse } from './choice-offline';
 
+/** The answers that the site has, with those that the user has added or taken away. */
+function mergeAnswers(current: ReadonlySet<number>, { responses, shown }: AddonModChoiceOfflineResponse): number[] {
+    const before = shown ?? [];
+    const added = responses.filter((id) => !before.includes(id));
+
+    return [...new Set([...[...current].filter((id) => responses.includes(id) || !before.includes(id)), ...added])];
+}
+
 /** Sends the answers that were given to choices offline. */
 @Service()
 export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvider {
@@ -24,10 +32,9 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             const voter = await this.choices.getVoter(stored.siteId);
             // Stored answers are changed in this order.
             let change = { before: [] as number[], after: [] as number[] };
-            stored.change<{ options: AddonModChoiceOption[] }>(
-                this.choices.getOptionsKey(choiceid),
-                ({ options }) => void (change = enterResponse(options, response)),
-            );
+            stored.change<{ options: AddonModChoiceOption[] }>(this.choices.getOptionsKey(choiceid), ({ options }) => {
+                change = enterResponse(options, { ...response, responses: stored.answer ?? response.responses });
+            });
             stored.change<{ options: AddonModChoiceResult[] }>(this.choices.getResultsKey(choiceid), ({ options }) =>
                 enterVote(options, change, voter),
             );
@@ -55,10 +62,17 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         return this.syncActivity(choiceId, siteId);
     }
 
-    private async send(response: AddonModChoiceOfflineResponse, siteId: string): Promise<void> {
-        const { choiceid, responses, deleting } = response;
+    /** Gives the answers that the site has then, unless some were taken back. */
+    private async send(response: AddonModChoiceOfflineResponse, siteId: string): Promise<number[] | undefined> {
+        const { choiceid, responses, deleting, shown } = response;
         if (!deleting) {
-            return this.choices.submitResponseOnline(choiceid, responses, siteId);
+            const current = shown && (await this.getChosen(choiceid, siteId));
+            const all = current ? mergeAnswers(current, response) : responses;
+            await (all.length
+                ? this.choices.submitResponseOnline(choiceid, all, siteId)
+                : this.choices.deleteResponsesOnline(choiceid, [], siteId));
+
+            return all;
         }
         try {
             await this.choices.deleteResponsesOnline(choiceid, responses, siteId);
@@ -68,6 +82,8 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
                 throw error;
             }
         }
+
+        return undefined;
     }
 
     /** Whether the site has just the answers that were sent. A second time it may refuse them. */
@@ -81,7 +97,9 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             return responses.length ? !responses.some((id) => chosen.has(id)) : !chosen.size;
         }
 
-        return chosen.size === responses.length && responses.every((id) => chosen.has(id));
+        const wanted = response.shown ? mergeAnswers(chosen, response) : responses;
+
+        return chosen.size === wanted.length && wanted.every((id) => chosen.has(id));
     }
 
     /** What the user has chosen on the site; nothing if it does not tell. */

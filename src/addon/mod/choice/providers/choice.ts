@@ -133,15 +133,22 @@ export class AddonModChoiceProvider {
         }
     }
 
-    /** Sends the user's answer, or keeps it for later. Gives whether the site has it; fails when the site refuses it. */
+    /**
+     * Sends the user's answer, or keeps it for later. Gives whether the site has it; fails when the site refuses it.
+     *
+     * @param shown The answers that the user had before, where there can be several. Others that the site has by now stay.
+     */
     async submitResponse(
         choiceId: number,
         name: string,
         courseId: number,
         responses: number[],
         siteId = this.sites.getCurrentSiteId(),
+        shown?: number[],
     ): Promise<boolean> {
-        const row = await this.offline.createResponse(choiceId, name, courseId, responses, false, siteId);
+        const earlier = await this.offline.getResponse(choiceId, siteId).catch(() => undefined);
+        const known = earlier && !earlier.deleting ? (earlier.shown ?? undefined) : shown;
+        const row = await this.offline.createResponse(choiceId, name, courseId, responses, false, siteId, undefined, known);
 
         return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
     }

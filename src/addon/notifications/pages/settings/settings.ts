@@ -23,7 +23,7 @@ import { CoreContentScreen } from '@navigation/screen';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConstants } from '@singletons/constants';
@@ -159,11 +159,18 @@ export class AddonNotificationsSettingsPage {
         };
         this.changeShown(change(checked));
 
-        const processors = findProcessors(this.preferences(), preferencekey);
-        const name = `${preferencekey}_${processors.find((processor) => processor.name === processorName)?.[state].name}`;
-        const value = processors.filter((processor) => processor[state].checked).map((processor) => processor.name);
+        const shown = findProcessors(this.preferences(), preferencekey);
+        const name = `${preferencekey}_${shown.find((processor) => processor.name === processorName)?.[state].name}`;
         this.setUpdating(name, true);
         try {
+            // The site takes the ways all together. Those that the user leaves alone stay as they are there now.
+            const current = await this.domUtils.explainSilence(
+                this.notifications.getNotificationPreferences(this.siteId, CoreSitesReadingStrategy.OnlyNetwork),
+            );
+            change(checked)(current);
+            const value = findProcessors(current, preferencekey)
+                .filter((processor) => processor[state].checked)
+                .map((processor) => processor.name);
             await this.domUtils.explainSilence(this.users.updateUserPreference(name, value.join(',') || 'none', this.siteId));
             await this.keep(change(checked));
         } catch (error) {

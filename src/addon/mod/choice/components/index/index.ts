@@ -130,11 +130,12 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected save(): Promise<void> {
-        const { id, name, allowupdate } = this.activity()!;
+        const { id, name, allowmultiple, allowupdate } = this.activity()!;
+        const shown = allowmultiple ? this.answered() : undefined;
 
         return this.sendChoice({
             confirm: allowupdate ? undefined : () => this.domUtils.showConfirm(this.translate.instant('core.areyousure')),
-            send: () => this.choices.submitResponse(id, name, this.courseId(), this.chosen(), this.siteId),
+            send: () => this.choices.submitResponse(id, name, this.courseId(), this.chosen(), this.siteId, shown),
         });
     }
 
