@@ -25,7 +25,7 @@ describe('Switches for notifications', () => {
         };
         const fixture = TestBed.createComponent<AddonNotificationsSettingsPage | AddonMessagesSettingsPage>(type);
         const page = fixture.componentInstance;
-        await vi.waitUntil(() => page['preferencesLoaded']());
+        await vi.waitUntil(() => (page as AddonNotificationsSettingsPage)['preferencesLoaded']());
         const { kind, on } = await read();
         expect(on).toEqual(['popup', 'airnotifier']);
 
