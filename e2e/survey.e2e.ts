@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a survey is answered without a network, and the site gets the answers once', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -26,4 +26,33 @@ test('a survey is answered without a network, and the site gets the answers once
     await expect(survey.getByText('You have answered this survey')).toBeVisible();
     const submissions = site.control.calls().filter((name) => name === 'mod_survey_submit_answers');
     expect(submissions).toHaveLength(1);
+});
+
+test('answers to a survey that was hidden meanwhile are told of, and found where the user can always go', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const survey = await openActivity(app, site, 'A survey');
+    await goOffline(app);
+    for (const question of await survey.getByRole('radiogroup').all()) {
+        await question.getByText('Seldom').click();
+    }
+    await survey.getByRole('combobox', { name: 'How long did this survey take you?' }).selectOption('1 to 2 minutes');
+    await survey.getByRole('textbox').fill('More fog, please.');
+    await survey.getByRole('button', { name: 'Send my answers' }).click();
+    await app.getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(survey.getByText('still on this device')).toBeVisible();
+
+    site.control.changeModule(site.control.findModule('A survey'), { visible: false });
+    await context.setOffline(false);
+    const more = app.getByRole('tablist', { name: 'Main menu' }).getByRole('tab', { name: 'More' });
+    await expect(more).toHaveAccessibleName(/1/);
+    await more.click();
+    const refused = screen(app, 'mainmenu-more').locator('core-refused-work');
+    await expect(refused).toContainText('More fog, please.');
+    await refused.getByRole('button', { name: 'Dismiss' }).click();
+    await expect(refused.locator('section')).toHaveCount(0);
+    await expect(more).toHaveAccessibleName('More');
 });
