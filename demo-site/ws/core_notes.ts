@@ -77,7 +77,11 @@ export const core_notes_create_notes = fn({ notes: list(newNote) }, (call, { not
             id: call.site.newId(),
             courseid,
             userid,
-            content: `<p>${escapeHtml(content).replaceAll('\n', '<br />\n')}</p>`,
+            // Tags that nobody knows are dropped, as wherever people write HTML.
+            content:
+                format === 1
+                    ? content.replace(/<(?!\/?(p|br|em|strong)\b)[^>]*(>|$)/g, '')
+                    : `<p>${escapeHtml(content).replaceAll('\n', '<br />\n')}</p>`,
             format,
             created: now(),
             lastmodified: now(),

@@ -153,7 +153,7 @@ export const mod_wiki_get_page_for_editing = fn(
         return {
             pagesection: {
                 version: page.version,
-                ...(lockonly ? {} : { content: page.source.slice(start, end), contentformat: 'html' }),
+                ...(lockonly ? {} : { content: page.source.slice(start, end), contentformat: page.format ?? 'html' }),
             },
         };
     },
@@ -182,13 +182,13 @@ export const mod_wiki_new_page = fn(
     {
         title: text,
         content: text,
-        contentformat: optional(oneOf('html')),
+        contentformat: optional(oneOf('html', 'creole', 'nwiki')),
         subwikiid: optional(int),
         wikiid: optional(int),
         userid: optional(int, 0),
         groupid: optional(int, 0),
     },
-    (call, { title, content, subwikiid, wikiid, userid, groupid }) => {
+    (call, { title, content, contentformat, subwikiid, wikiid, userid, groupid }) => {
         const existing = subwikiid ? subwikisOf(call.site).find(({ id }) => id === subwikiid) : undefined;
         if (!existing && !wikiid) {
             throw new SiteError('wrongdata', 'No wiki was given for the page.');
@@ -210,6 +210,7 @@ export const mod_wiki_new_page = fn(
             subwiki,
             title,
             source: content,
+            format: contentformat,
             version: 1,
             author: call.user.id,
             timecreated: time,

@@ -25,6 +25,8 @@ export interface Page {
     title: string;
     /** HTML, with `[[titles]]` of other pages. */
     source: string;
+    /** HTML if absent. */
+    format?: string;
     version: number;
     author: number;
     timecreated: number;

@@ -57,6 +57,11 @@ describe('Notes', () => {
         expect(refused.map(({ text }) => text)).toEqual(['<p>No spam, please</p>']);
     });
 
+    it('arrive as they were typed, also with signs that HTML knows', async () => {
+        await notes.addNote(STUDENT, COURSE, 'course', 'a <b & c > d\n<x> &amp;');
+        expect(await getStored()).toEqual(['a &lt;b &amp; c &gt; d<br>&lt;x&gt; &amp;amp;']);
+    });
+
     it('may say the same again, by whatever clock, and each is there once', async () => {
         const now = Date.now.bind(Date);
         vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000);

@@ -6,8 +6,10 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModWikiIndexComponent } from './components/index/index';
+import { AddonModWikiEditPage } from './pages/edit/edit';
 import { groupByLetter } from './pages/map/letters';
 import { AddonModWikiEditLinkHandler } from './providers/link-handlers';
 import { completeLinks, readPlainPage } from './providers/page-text';
@@ -19,7 +21,7 @@ import { AddonModWikiSyncProvider } from './providers/wiki-sync';
 import { AddonModWikiModule } from './wiki.module';
 
 describe('Wikis', () => {
-    const tests = useActivities(AddonModWikiModule);
+    const tests = useActivities(AddonModWikiModule, TestStackModule);
     const getRequests = (name: string) => tests.site.control.calls().filter((entry) => entry === name).length;
 
     /** Writes a new page into everybody's wiki. */
@@ -69,6 +71,32 @@ describe('Wikis', () => {
         const { element } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
         await vi.waitUntil(() => element.querySelector('core-refused-work')?.textContent.includes('Limpets'));
         expect(await getWaiting()).toEqual([]);
+    });
+
+    it.each([
+        ['html', '<h2>Pier</h2><p><b>One</b> pier</p>', '</p>', '!</p>'],
+        ['creole', '== Pier ==\n**One** pier & <b>\n', '\n', '!\n'],
+    ])('stay in %s, and whole, when something is changed', async (contentformat, content, from, to) => {
+        const module = await tests.getModule('A wiki that nobody has begun');
+        const page = { title: 'Pier', content, contentformat, wikiid: module.instance };
+        const { pageid } = (await tests.site.control.act('student', 'mod_wiki_new_page', page)) as { pageid: number };
+        const edit = async (change: (text: string) => string) => {
+            const fixture = TestBed.createComponent(AddonModWikiEditPage);
+            const inputs = { module, courseId: module.course, pageId: pageid };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            const form = fixture.componentInstance;
+            await vi.waitUntil(() => form['work'].isReady());
+            form['form'].controls.text.setValue(change(form['form'].controls.text.value!));
+            await form['save']();
+            fixture.destroy();
+            const answer = await tests.site.control.act('student', 'mod_wiki_get_page_for_editing', { pageid });
+
+            return (answer as { pagesection: { content: string } }).pagesection.content;
+        };
+        expect(await edit((text) => text)).toBe(content);
+        const changed = content.slice(0, content.lastIndexOf(from)) + to;
+        expect(await edit(() => changed)).toBe(changed);
     });
 
     it('do not wait for ever for a site that makes no page of them', async () => {

@@ -57,7 +57,8 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
                 userid,
                 publishstate,
                 courseid,
-                text: content,
+                // It was typed as plain text, and the site takes HTML.
+                text: this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content)),
                 format,
             }));
             const created = await this.provider.addNotesOnline(notes, siteId);

@@ -43,8 +43,10 @@ export interface AddonModWikiPageContents extends AddonModWikiPlace {
 
 /** What is to be edited of a page. */
 export interface AddonModWikiPageSection {
-    /** HTML; absent when only the lock was asked for. */
+    /** Absent when only the lock was asked for. */
     content?: string;
+    /** "html", or the name of another markup, such as "creole". */
+    contentformat?: string;
     version?: number;
 }
 

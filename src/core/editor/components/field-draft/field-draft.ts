@@ -5,7 +5,7 @@ import { CoreEditorDraftIdentity, CoreEditorDraftKeeper } from '../../classes/dr
 
 /** Keeps what is being written in a plain field, as an editor does: the subject comes back with the message. */
 @Directive({
-    selector: 'input[core-field-draft]',
+    selector: 'input[core-field-draft], textarea[core-field-draft]',
     providers: [CoreEditorDraftKeeper],
     host: { '(input)': 'drafts.textChanged()' },
 })
@@ -14,7 +14,7 @@ export class CoreEditorFieldDraftDirective implements AfterViewInit {
 
     protected readonly drafts = inject(CoreEditorDraftKeeper);
     private readonly control = inject(NgControl);
-    private readonly element = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+    private readonly element = inject<ElementRef<HTMLInputElement | HTMLTextAreaElement>>(ElementRef).nativeElement;
 
     ngAfterViewInit(): void {
         const control = this.control.control!;

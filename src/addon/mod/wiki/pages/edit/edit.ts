@@ -23,6 +23,7 @@ import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
@@ -50,6 +51,8 @@ interface EditedPage {
     sent?: string;
     /** Of the subwiki. The text names them by placeholders on the site. */
     files: CoreWSExternalFile[];
+    /** Others are written in a markup of their own, whose source people edit. */
+    isHtml: boolean;
 }
 
 /**
@@ -70,6 +73,7 @@ interface EditedPage {
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreAutoRowsDirective,
         CoreEditorComponentsModule,
         CoreEditorFieldDraftDirective,
         CoreIconComponent,
@@ -182,9 +186,12 @@ export class AddonModWikiEditPage implements OnInit {
 
     protected async save(): Promise<void> {
         const page = this.edited();
-        const text = this.textUtils.formatHtmlLines(
-            this.textUtils.restorePluginfileUrls(this.form.controls.text.value ?? '', page?.files),
-        );
+        const written = this.textUtils.restorePluginfileUrls(this.form.controls.text.value ?? '', page?.files);
+        const text = !page
+            ? this.textUtils.formatHtmlLines(written)
+            : page.isHtml
+              ? this.textUtils.formatChangedLines(written, page.content)
+              : written;
         const module = this.wiki()!;
         const { siteId } = this.work;
         const place = { module, courseId: module.course!, errorMessage: 'addon.mod_wiki.errorsaving' };
@@ -261,12 +268,14 @@ export class AddonModWikiEditPage implements OnInit {
             throw this.refuse('addon.mod_wiki.cannoteditpage');
         }
         await this.loadWiki();
-        const [files, { content = '', version }] = await Promise.all([
+        const [files, { content = '', contentformat = 'html', version }] = await Promise.all([
             this.wikis.getSubwikiFiles(this.place, { cmId: this.wiki()!.id, siteId }),
             this.wikis.getPageForEditing(pageId, this.section(), false, siteId),
         ]);
-        this.form.setValue({ title: contents.title, text: this.textUtils.replacePluginfileUrls(content, files) });
-        this.edited.set({ id: pageId, title: contents.title, version, content, files });
+        const isHtml = contentformat === 'html';
+        const text = isHtml ? this.textUtils.replacePluginfileUrls(content, files) : content;
+        this.form.setValue({ title: contents.title, text });
+        this.edited.set({ id: pageId, title: contents.title, version, content, files, isHtml });
         clearInterval(this.renewal);
         this.renewal = setInterval(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
     }
