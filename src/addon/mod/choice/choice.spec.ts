@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
@@ -135,7 +136,12 @@ describe('Choices', () => {
         tests.site.control.changeModule(screen.module()!.id, { settings });
         setOnline(true);
         await syncNow();
-        await vi.waitUntil(() => element.textContent.includes('is closed and takes no more answers'));
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModChoiceProvider.COMPONENT, {
+            activityId: Number(screen.module()!.instance),
+        });
+        expect(refused).toEqual([
+            expect.objectContaining({ warning: expect.stringContaining('is closed and takes no more answers') }),
+        ]);
     });
 
     it('show the last vote also when a refresh that was begun before it ends after it', async () => {
