@@ -39,7 +39,7 @@ interface Work {
     /** The same piece of work each time, with another text. */
     write(text: string): Promise<object> | object;
     /** What the site has where it would be. */
-    read: [method: string, params: object];
+    read: [method: string, params: Record<string, unknown>];
     /** How often a text stands in that for each time that the site has it; once by default. */
     repeats?: number;
 }
