@@ -138,7 +138,11 @@ export class CoreSyncProvider {
         return kept.some(Boolean);
     }
 
-    /** Tells the user something about work that was sent, in the place of refused work, until they dismiss it. */
+    /**
+     * Tells the user something about work that was sent, in the place of refused work, until they dismiss it.
+     *
+     * @param work With what they wrote, and the folder of their files, if any of it did not arrive.
+     */
     async addNotice(
         {
             component,
@@ -146,14 +150,18 @@ export class CoreSyncProvider {
             activityId,
             warning,
             text = '',
+            folder,
         }: Record<'itemId' | 'activityId', string | number> &
-            Pick<CoreRefusedWork, 'component' | 'warning'> &
-            Partial<Pick<CoreRefusedWork, 'text'>>,
+            Pick<CoreRefusedWork, 'component' | 'warning'> & { text?: string; folder?: string },
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const place = { itemid: String(itemId), activityid: String(activityId) };
-        await db.insertRecord(REFUSED_WORK_TABLE, { component, ...place, warning, text, time: Date.now() });
+        const notice = { component, ...place, warning, text, time: Date.now() };
+        await db.insertRecord(REFUSED_WORK_TABLE, notice);
+        if (folder) {
+            await this.keepRefusedFiles(notice, folder, siteId);
+        }
 
         this.events.trigger(CoreSyncProvider.REFUSED_WORK, { component }, siteId);
     }

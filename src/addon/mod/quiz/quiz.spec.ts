@@ -197,6 +197,7 @@ describe('An attempt that is made offline', () => {
         });
         const list = {
             complete: async () => undefined,
+            isReady: () => true,
             updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
                 Object.values(checks).forEach(({ name: field, value }) =>
                     form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
@@ -10,13 +9,13 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
-import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
+import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
 import type {
@@ -37,6 +36,7 @@ export class AddonModQuizAttemptSender {
     private readonly courses = inject(CoreCourseProvider);
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly files = inject(CoreFileProvider);
+    private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
@@ -118,7 +118,7 @@ export class AddonModQuizAttemptSender {
         return review.questions.every((question) => {
             const own = answers.get(question.slot);
 
-            return !own || (this.isOnSite(question, own.answers, owner) && this.hasFiles(question, own.answers));
+            return !own || (this.found.holds(question, own.answers, owner) && this.hasFiles(question, own.answers));
         });
     }
 
@@ -131,15 +131,11 @@ export class AddonModQuizAttemptSender {
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
-        const written = lost.flatMap(([, { answers: own }]) =>
-            // Only what was written in an editor is HTML.
-            getWritings(own).map(([, text]) => (Number(own['answerformat']) === 1 ? text : this.texts.escapeHTML(text))),
-        );
         const withFiles = lost.filter(([, { answers: own }]) => own['attachments_offline']).map(([slot]) => slot);
 
         return {
             name,
-            text: written.map((text) => `<p>${text}</p>`).join(''),
+            text: lost.map(([, { answers: own }]) => this.found.toHtml(own)).join(''),
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
             ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
         };
@@ -225,7 +221,7 @@ export class AddonModQuizAttemptSender {
         const overtaken = new Set<number>();
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
-            const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.isOnSite(question, given, owner);
+            const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
             const isOpen = !!question && open.includes(question);
             if (!(isUntouched && isOpen) && isOnSite(own) && !own['attachments_offline']) {
@@ -245,37 +241,6 @@ export class AddonModQuizAttemptSender {
         }
 
         return { valid, overtaken };
-    }
-
-    /** Whether a question on the site holds these answers. */
-    private isOnSite(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers, owner: CoreQuestionOwner): boolean {
-        const names = this.questions.getAllInputNamesFromHtml(question.html);
-        const found = Object.entries(this.questions.getAnswersFromForm(convertToElement(question.html)));
-        const onSite = Object.fromEntries(
-            found.map(([name, value]) => [
-                removeQuestionPrefix(name),
-                typeof value === 'boolean' ? String(Number(value)) : value,
-            ]),
-        );
-        // What is over shows fewer fields.
-        const own = Object.entries(answers).filter(([name]) => names[name]);
-
-        return (
-            // Whose files are newer cannot be told.
-            this.types.isSameResponse({ ...question, responsefileareas: undefined }, onSite, Object.fromEntries(own), owner) &&
-            own.every(([name, value]) => !name.startsWith('-') || String(value) === String(onSite[name] ?? '')) &&
-            getWritings(answers).every(([name, value]) => names[name] || this.isShown(question.html, value))
-        );
-    }
-
-    /** Whether a question shows what was written to it, where it has no field for that any more. */
-    private isShown(html: string, writing: string): boolean {
-        const element = convertToElement(html);
-        element.querySelectorAll('.qtext').forEach((text) => text.remove());
-        const wordsOf = (text: string) => this.texts.cleanTags(text).replace(/\s+/g, '');
-        const shown = wordsOf(element.innerHTML);
-
-        return [writing, this.texts.escapeHTML(writing)].some((text) => shown.includes(wordsOf(text)));
     }
 
     private hasFiles(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
@@ -309,9 +274,3 @@ export class AddonModQuizAttemptSender {
         return this.translate.instant(`addon.mod_quiz.${key}`);
     }
 }
-
-/** What was written, by its fields. Numbers of choices tell nobody anything. */
-const getWritings = (answers: CoreQuestionAnswers): [field: string, text: string][] =>
-    Object.entries(answers)
-        .map(([field, value]): [string, string] => [field, String(value)])
-        .filter(([field, text]) => /^(sub\d+_)?answer$/.test(field) && /\p{L}|\d[.,]\d/u.test(text));

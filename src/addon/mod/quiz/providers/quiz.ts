@@ -50,6 +50,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         forceNew = false,
         siteId?: string,
     ): Promise<AddonModQuizAttemptWSData> {
+        const sentAt = Date.now();
         const { attempt } = await this.write<{ attempt?: AddonModQuizAttemptWSData }>(
             'mod_quiz_start_attempt',
             { quizid, preflightdata: this.toSortedList(preflightData), forcenew: Number(forceNew) },
@@ -58,7 +59,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         if (!attempt) {
             throw CoreWSError.refused();
         }
-        this.clock.set(attempt.timestart, siteId);
+        this.clock.set(attempt.timestart, siteId, sentAt);
         // The app may be gone before anybody asks the site again.
         await this.utils.ignoreErrors(this.records.invalidateAnswers(quizid, siteId));
 
@@ -80,6 +81,8 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             { attempt: ATTEMPT_SHAPE, questions: QUESTIONS_SHAPE, nextpage: 0 },
             { ...ONE_FOR_EACH_KEY, ...options },
         );
+
+        this.clock.noteChange(attemptid, answer.attempt.timemodified, options?.siteId);
 
         return { ...answer, questions: this.parseQuestions(answer.questions) };
     }
@@ -166,6 +169,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         { finish = false, timeUp = false }: AddonModQuizHandIn = {},
         siteId?: string,
     ): Promise<string> {
+        const sentAt = Date.now();
         const { state } = await this.write<{ state?: string }>(
             'mod_quiz_process_attempt',
             {
@@ -180,6 +184,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         if (!state) {
             throw CoreWSError.refused();
         }
+        this.clock.noteHandIn(attemptid, sentAt, siteId);
 
         return state;
     }

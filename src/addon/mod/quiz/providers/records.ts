@@ -49,6 +49,8 @@ export interface AddonModQuizAttemptWSData {
     state: string;
     timestart: number;
     timefinish: number;
+    /** When something was handed in last. */
+    timemodified?: number;
     /** Marks; null while it is not marked. */
     sumgrades: number | null;
     /** Whether the user has handed it in here, and the site does not know yet. */
@@ -135,6 +137,8 @@ export type AddonModQuizQuestionWSData = CoreQuestionRecord & {
     readableMark?: string;
     /** Whether it cannot be answered before the one before it. */
     blockedbyprevious?: boolean;
+    /** When it was answered last, in seconds. */
+    lastactiontime?: number;
 };
 
 export interface AddonModQuizAttemptPage {

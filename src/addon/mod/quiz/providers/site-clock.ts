@@ -4,43 +4,101 @@ import { CoreSitesProvider } from '@providers/sites';
 
 const SETTING = 'AddonModQuizClock';
 
+/** A clock that is set, or a device that slept, shows by so many milliseconds. */
+const JUMP = 5000;
+
+/** Between which two values the site's clock is ahead of the device's, in milliseconds. */
+interface Range {
+    atLeast: number;
+    atMost: number;
+}
+
 /**
- * Tells the time of a site. End times of attempts are the site's, and the clock of a device may be wrong by hours. What an attempt
- * that has just been started says of its beginning shows by how much.
+ * Tells the time of a site. End times of attempts are the site's, and the clock of a device may be wrong by hours. Attempts tell when
+ * they were started, and when something was handed in last; how long the site took to say so is no part of the difference.
  */
 @Service()
 export class AddonModQuizClock {
     private readonly sites = inject(CoreSitesProvider);
-    /** How far each site's clock is ahead of the device's, in milliseconds. */
-    private readonly offsets = new Map<string, number>();
+    private readonly ranges = new Map<string, Range>();
     /** What it was when the app last ran. The clock of the device may have been set since. */
     private readonly earlierOffsets = new Map<string, number>();
+    /** How far the device's clock was ahead of the time that it runs, when each site told its own. */
+    private readonly starts = new Map<string, number>();
+    /** The last hand-in of each attempt, and what the attempt said before it. */
+    private readonly handIns = new Map<string, { sentAt: number; before: number }>();
+    private readonly changes = new Map<string, number>();
 
-    /** @param time What the site's clock shows now, in seconds. */
-    set(time: number, siteId = this.sites.getCurrentSiteId()): void {
-        const offset = time * 1000 - Date.now();
-        this.offsets.set(siteId, offset);
-        void this.sites
-            .getSite(siteId)
-            .then((site) => site.setLocalSiteConfig(SETTING, offset))
-            .catch(() => undefined);
+    /**
+     * Notes that an attempt was just started.
+     *
+     * @param time What the site's clock showed then, in seconds.
+     * @param sentAt When it was asked to, by the device's.
+     */
+    set(time: number, siteId = this.sites.getCurrentSiteId(), sentAt = Date.now()): void {
+        this.ranges.delete(siteId);
+        this.learn(time, siteId, sentAt);
+        this.starts.set(siteId, Date.now() - performance.now());
+    }
+
+    noteHandIn(attemptId: number, sentAt: number, siteId = this.sites.getCurrentSiteId()): void {
+        const key = `${siteId}#${attemptId}`;
+        this.handIns.set(key, { sentAt, before: this.changes.get(key) ?? Infinity });
+    }
+
+    /** Learns from when an attempt was changed last, in seconds. */
+    noteChange(attemptId: number, time = 0, siteId = this.sites.getCurrentSiteId()): void {
+        const key = `${siteId}#${attemptId}`;
+        const handIn = this.handIns.get(key);
+        this.changes.set(key, time);
+        // The site's clock shows at least that, and was there only after the hand-in was sent.
+        this.learn(time, siteId, handIn && time > handIn.before ? handIn.sentAt : undefined);
+        this.handIns.delete(key);
     }
 
     /** Recalls what the site told before the app was started anew. Never fails. */
     async recall(siteId = this.sites.getCurrentSiteId()): Promise<void> {
-        if (!this.isKnown(siteId)) {
+        if (!this.earlierOffsets.has(siteId)) {
             const site = await this.sites.getSite(siteId);
             this.earlierOffsets.set(siteId, Number(await site.getLocalSiteConfig(SETTING, 0).catch(() => 0)));
         }
     }
 
-    /** Whether the site has told its time. If not, it has to be asked before an attempt is taken away. */
+    /** Whether the site has told its time since the device's was set. If not, it has to be asked before an attempt is taken away. */
     isKnown(siteId = this.sites.getCurrentSiteId()): boolean {
-        return this.offsets.has(siteId);
+        const start = this.starts.get(siteId);
+
+        return start !== undefined && Math.abs(Date.now() - performance.now() - start) < JUMP && this.getDoubt(siteId) < JUMP;
     }
 
-    /** Milliseconds. */
+    /** By how many milliseconds the time may be earlier than `now` tells, because the site was slow to tell its own. */
+    getDoubt(siteId = this.sites.getCurrentSiteId()): number {
+        const { atLeast, atMost } = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
+
+        return atMost - atLeast;
+    }
+
+    /** Milliseconds. Rather too late than too early: nobody may count on time that is not there. */
     now(siteId = this.sites.getCurrentSiteId()): number {
-        return Date.now() + (this.offsets.get(siteId) ?? this.earlierOffsets.get(siteId) ?? 0);
+        const { atLeast, atMost } = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
+        const offset = atMost < Infinity ? atMost : Math.max(atLeast, this.earlierOffsets.get(siteId) ?? 0);
+
+        return Date.now() + offset;
+    }
+
+    /** @param after A moment before the site's clock showed that time. */
+    private learn(time: number, siteId: string, after = -Infinity): void {
+        const known = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
+        const [atLeast, atMost] = [time * 1000 - Date.now(), time * 1000 - after];
+        const range = { atLeast: Math.max(known.atLeast, atLeast), atMost: Math.min(known.atMost, atMost) };
+        // Seconds are rounded down. What does not fit by more than that was told before the device's clock was set.
+        const isPossible = range.atLeast <= range.atMost + 1000;
+        this.ranges.set(siteId, isPossible ? range : { atLeast, atMost });
+        if (after > -Infinity) {
+            void this.sites
+                .getSite(siteId)
+                .then((site) => site.setLocalSiteConfig(SETTING, this.now(siteId) - Date.now()))
+                .catch(() => undefined);
+        }
     }
 }

@@ -1,9 +1,11 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     effect,
     ElementRef,
     inject,
+    Injector,
     input,
     linkedSignal,
     output,
@@ -43,6 +45,8 @@ export class AddonModQuizQuestionsComponent {
     readonly review = input(false);
 
     readonly buttonClicked = output<CoreQuestionField>();
+    /** All questions are there, untouched unless the user was very quick. */
+    readonly ready = output<void>();
 
     /** How many are there. When the same ones come again, such as after a check, none may leave its place. */
     protected readonly begun = linkedSignal<AddonModQuizQuestionWSData[], number>({
@@ -52,11 +56,18 @@ export class AddonModQuizQuestionsComponent {
     });
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
 
     constructor() {
+        effect(() => {
+            const questions = this.questions();
+            if (this.begun() >= questions.length) {
+                afterNextRender(() => void this.tellReady(questions), { injector: this.injector });
+            }
+        });
         effect((onCleanup) => {
             if (this.begun() < this.questions().length) {
                 let timer: ReturnType<typeof setTimeout>;
@@ -85,9 +96,23 @@ export class AddonModQuizQuestionsComponent {
         await waitUntilNone(this.element, unready);
     }
 
+    /** Whether all of a question is there. */
+    isReady(slot: number): boolean {
+        const section = this.element.querySelector(`#addon-mod_quiz-question-${slot}`);
+
+        return !!section && !section.matches('[aria-busy]') && !section.querySelector(UNREADY);
+    }
+
     /** Takes over the checks that the site has meanwhile, by slot. */
     updateSequenceCheck(checks: Record<number, CoreQuestionNamedValue>): void {
         this.hosts().forEach((host) => host.updateSequenceCheck(checks));
+    }
+
+    private async tellReady(questions: AddonModQuizQuestionWSData[]): Promise<void> {
+        await waitUntilNone(this.element, UNREADY).catch(() => undefined);
+        if (questions === this.questions() && this.element.isConnected) {
+            this.ready.emit();
+        }
     }
 
     /** Gives whether it could: while the account changes, questions would be made with what the next one has stored. */

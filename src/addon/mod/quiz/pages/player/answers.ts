@@ -1,21 +1,34 @@
 import { inject, Signal } from '@angular/core';
 
+import { getQuestionSlotFromName } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSError } from '@providers/ws';
 
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
+import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import { AddonModQuizClock } from '../../providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
+import { AddonModQuizPageChanges } from './page-changes';
 
 /** The site has a newer state of a question than the page that was answered. */
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
+
+/** When the end is so near, in seconds, answers are saved as soon as they are given: the site may be slow, or lose some. */
+const LAST_MINUTE = 60;
+/** Seconds from a change until it is saved then. */
+const LAST_DELAY = 3;
+
+/** Milliseconds between two tries to upload a file. */
+const UPLOAD_PAUSE = 5000;
 
 /** What the page of an attempt shows. */
 export interface AddonModQuizShown {
@@ -32,41 +45,101 @@ interface Way {
     isDraft?: boolean;
     /** Whether they are for the device's store; by default as the attempt is made. */
     offline?: boolean;
+    /** Whether nobody asked for it now: then newer answers of another device stand. */
+    isAutomatic?: boolean;
+    /** Whether files have to go up first. By default they do, unless it is a draft. */
+    waitsForFiles?: boolean;
+    /** A question that goes in any case. */
+    slot?: number;
+}
+
+/** A question whose answer the site is not known to have. */
+export interface AddonModQuizUnsentAnswer {
+    question: AddonModQuizQuestionWSData;
+    /** By the names that fields have within the question. */
+    answers: CoreQuestionAnswers;
 }
 
 /** The answers on a page of an attempt, and their way to the site or into the device's store. To be made in a field. */
 export class AddonModQuizAnswers {
+    private readonly clock = inject(AddonModQuizClock);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly types = inject(CoreQuestionDelegate);
+    private readonly utils = inject(CoreUtilsProvider);
 
     readonly autoSave = new AddonModQuizAutoSave(
         {
-            read: () => this.helper.getAnswersFromForm(this.shown.form()),
-            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), { isDraft: true }),
+            read: () => this.read(),
+            save: () => this.save(),
             // Sites that want nothing on the way spare themselves, not the device.
             canSave: () => this.shown.play()!.offline || !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
-            keepsFiles: () => this.shown.play()!.offline,
+            keepsFiles: () => this.shown.play()!.offline || this.changes.isUploaded(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
     );
 
+    private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
+    /** What was sent last of each question. Should the site's reply get lost, this tells whose answers it has. */
+    private readonly sent = new Map<number, CoreQuestionAnswers>();
+
     constructor(private readonly shown: AddonModQuizShown) {}
+
+    /** To be called once all questions of the page are there: from then on it can be told what is changed. */
+    noteReady(): void {
+        this.read();
+    }
+
+    /** To be called when an answer changes, with the event of its field. */
+    noteChange(event: Event): void {
+        this.changes.touch(findSlot(event));
+        this.autoSave.noteChange();
+    }
+
+    /** To be called when files are added or removed. Those for the site go up at once, since they take longest. */
+    noteFiles(event: Event): void {
+        const slot = findSlot(event);
+        this.changes.noteFiles(slot);
+        this.autoSave.noteFiles();
+        const question = this.shown.questions().find((entry) => entry.slot === slot);
+        if (question && !this.shown.play()!.offline) {
+            void this.uploadFiles(question);
+        }
+    }
 
     /** Hands the page in. */
     async handIn(how?: AddonModQuizHandIn): Promise<void> {
         const play = this.shown.play()!;
         const form = this.shown.form();
-        await this.autoSave.handOver(() => this.send((answers) => this.quizzes.processAttempt(play, answers, how)));
+        const send = () =>
+            this.send((answers) => this.quizzes.processAttempt(play, answers, how), {
+                isAutomatic: how?.timeUp,
+                waitsForFiles: !how?.timeUp,
+            });
+        await this.autoSave.handOver(send, how?.timeUp);
         this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !play.offline, play.siteId);
+    }
+
+    /** What the site is not known to have of the page. */
+    getUnsent(): AddonModQuizUnsentAnswer[] {
+        const answers = this.offline.classifyAnswersInQuestions(this.read());
+        const changed = this.changes.getChanged();
+
+        return this.shown
+            .questions()
+            .filter(({ slot }) => changed.includes(slot))
+            .map((question) => ({ question, answers: toSiteValues(answers.get(question.slot)?.answers ?? {}) }));
     }
 
     /** Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files. */
     async leavePage(): Promise<void> {
         this.autoSave.stopCheckChangesProcess();
+        this.changes.forget();
+        this.sent.clear();
         if (this.shown.questions().length) {
             await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
         }
@@ -77,66 +150,134 @@ export class AddonModQuizAnswers {
         return this.autoSave.handOver(() => this.handInPressed(button));
     }
 
-    /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
-    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
+    /** Gives the site the answers, on which the user goes on working. Gives the state that the attempt has then. */
+    async handInOnTheWay(): Promise<string> {
+        const state = await this.handInOnline({}, { isAutomatic: true, waitsForFiles: false });
+        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
+            await this.utils.ignoreErrors(this.followSite());
+        }
+
+        return state;
+    }
+
+    private async handInOnline(more: CoreQuestionAnswers, way: Way): Promise<string> {
         const { attempt, preflightData, siteId } = this.shown.play()!;
 
         return this.send(
             (answers) => this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
-            { offline: false },
+            { ...way, offline: false },
         );
     }
 
     private async handInPressed({ name, value }: CoreQuestionField): Promise<void> {
         const play = this.shown.play()!;
+        const slot = getQuestionSlotFromName(name);
         if (!play.offline) {
-            await this.handInOnline({ [name]: value });
+            await this.handInOnline({ [name]: value }, { slot });
 
             return;
         }
         const { attempt, siteId } = play;
         // Should the site's reply get lost, this tells later whose answers it has.
-        await this.send((answers) => this.quizzes.saveAttempt(play, answers), { isDraft: true });
+        await this.send((answers) => this.quizzes.saveAttempt(play, answers), { isDraft: true, slot });
         const stored = await this.offline.getAnswers(attempt.id, siteId);
         await this.offline.noteSending(attempt.id, stored, siteId);
-        await this.handInOnline({ [name]: value });
+        await this.handInOnline({ [name]: value }, { slot });
         await this.offline.noteSent(attempt.id, stored, siteId);
         // What is stored would hide what the site makes of the answers.
-        const slots = this.shown.questions().map(({ slot }) => slot);
+        const slots = this.shown.questions().map((question) => question.slot);
         await this.offline.removeQuestionsAndAnswers(attempt.id, slots, siteId);
     }
 
-    /** Sends the answers; once more if the site has moved on meanwhile. */
+    private async save(): Promise<void> {
+        this.read();
+        if (this.changes.getChanged().length) {
+            await this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), {
+                isDraft: true,
+                isAutomatic: true,
+            });
+        }
+    }
+
+    /** Sends what was changed; once more if the site has moved on meanwhile. */
     private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way = {}): Promise<T> {
+        await this.shown.list()?.complete();
         try {
-            return await send(await this.prepare(way));
+            return await this.sendChanged(send, way);
         } catch (error) {
             if ((error as Partial<CoreWSError> | undefined)?.errorcode !== OUT_OF_SEQUENCE) {
                 throw error;
             }
-            await this.fixSequenceChecks().catch(() => {
+            await this.followSite(way).catch(() => {
                 throw error;
             });
 
-            return send(await this.prepare(way));
+            return this.sendChanged(send, way);
         }
     }
 
-    private async prepare({ isDraft, offline = this.shown.play()!.offline }: Way): Promise<CoreQuestionAnswers> {
-        await this.shown.list()?.complete();
-        const answers = this.helper.getAnswersFromForm(this.shown.form());
-        // Files are uploaded once, with the whole page. Types leave them alone where the field that leads to them is missing.
-        const later = isDraft && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
-        later.forEach(([name]) => delete answers[name]);
-        await Promise.all(
-            this.shown.questions().map((question) => this.types.prepareAnswers(question, answers, offline, this.getOwner())),
-        );
+    private async sendChanged<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way): Promise<T> {
+        const all = this.read();
+        const slots = [...new Set([...this.changes.getChanged(), ...(way.slot ? [way.slot] : [])])];
+        const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
+        const taken = this.changes.take(slots);
+        await this.prepare(answers, slots, way);
+        this.offline.classifyAnswersInQuestions(answers).forEach((own, slot) => this.sent.set(slot, toSiteValues(own.answers)));
+        const uploaded = this.changes.take(slots);
+        const result = await send(answers);
+        this.changes.noteKnown(taken.map((question, index) => ({ ...question, files: uploaded[index].files })));
 
-        return Object.assign(answers, Object.fromEntries(later));
+        return result;
     }
 
-    /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow. */
-    private async fixSequenceChecks(): Promise<void> {
+    private async prepare(answers: CoreQuestionAnswers, slots: readonly number[], way: Way): Promise<void> {
+        const { isDraft = false, offline = this.shown.play()!.offline, waitsForFiles = !isDraft } = way;
+        // Types leave files alone where the field that leads to them is missing. The site takes those that are there by now.
+        const later = !waitsForFiles && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
+        later.forEach(([name]) => delete answers[name]);
+        await Promise.all(
+            this.shown
+                .questions()
+                .filter(({ slot }) => slots.includes(slot))
+                .map(async (question) => {
+                    const files = this.changes.countFiles(question.slot);
+                    await this.types.prepareAnswers(question, answers, offline, this.getOwner());
+                    if (!later.length) {
+                        this.changes.noteUploaded(question.slot, files);
+                    }
+                }),
+        );
+        Object.assign(answers, Object.fromEntries(later));
+    }
+
+    /** Uploads the files of a question until they are there, as long as it is on screen. */
+    private async uploadFiles(question: AddonModQuizQuestionWSData): Promise<void> {
+        const { slot } = question;
+        while (this.shown.questions().includes(question) && !this.changes.isUploaded(slot)) {
+            const files = this.changes.countFiles(slot);
+            const answers = Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot);
+            try {
+                await this.types.prepareAnswers(question, Object.fromEntries(answers), false, this.getOwner());
+                this.changes.noteUploaded(slot, files);
+            } catch (error) {
+                if (this.utils.isWebServiceError(error)) {
+                    // The user hears of it when the page is handed in.
+                    return;
+                }
+                await new Promise((resolve) => setTimeout(resolve, UPLOAD_PAUSE));
+            }
+        }
+    }
+
+    private read(): CoreQuestionAnswers {
+        const answers = this.helper.getAnswersFromForm(this.shown.form());
+        this.changes.look(answers, (slot) => !!this.shown.list()?.isReady(slot));
+
+        return answers;
+    }
+
+    /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow, or give way. */
+    private async followSite({ isAutomatic }: Way = {}): Promise<void> {
         const { attempt, preflightData, quiz, siteId } = this.shown.play()!;
         const { questions } = await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, {
             cmId: quiz.coursemodule,
@@ -150,9 +291,34 @@ export class AddonModQuizAnswers {
                 return check ? [[slot, check]] : [];
             }),
         );
+        const answers = this.read();
+        const overtaken = questions.filter(
+            (question) =>
+                isAutomatic &&
+                checks[question.slot] &&
+                checks[question.slot].value !== String(answers[checks[question.slot].name]) &&
+                this.changes.getChanged().includes(question.slot) &&
+                this.isNewer(question, answers),
+        );
+        if (overtaken.length) {
+            this.changes.noteKnown(this.changes.take(overtaken.map(({ slot }) => slot)));
+            this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
+        }
         this.shown.list()?.updateSequenceCheck(checks);
         // The new checks reach the form with the next drawing.
         await new Promise(requestAnimationFrame);
+    }
+
+    /** Whether the site has an answer that another device gave after the one on screen. */
+    private isNewer(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
+        const { lastactiontime = 0, slot } = question;
+        const own = this.offline.classifyAnswersInQuestions(answers).get(slot)?.answers ?? {};
+        const versions = [toSiteValues(own), this.sent.get(slot)];
+
+        return (
+            lastactiontime * 1000 > this.changes.getTimeOf(slot) &&
+            !versions.some((version) => version && this.found.holds(question, version, this.getOwner()))
+        );
     }
 
     private getOwner() {
@@ -167,7 +333,26 @@ export class AddonModQuizAnswers {
             // Only the site has to be spared, and could be too late.
             return 0;
         }
+        const period = Number(quiz.autosaveperiod);
+        const end = this.quizzes.getAttemptDueDate(quiz, attempt);
+        if (!end) {
+            return period;
+        }
+        const left = (end - this.clock.now(siteId)) / 1000;
 
-        return this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId) ? undefined : Number(quiz.autosaveperiod);
+        return left < 0 ? undefined : Math.min(period, Math.max(LAST_DELAY, left - LAST_MINUTE));
     }
 }
+
+/** The question in which something happened; NaN for none. */
+function findSlot({ target }: Event): number {
+    const section = (target as Element | null)?.closest('section[id^="addon-mod_quiz-question-"]');
+
+    return Number(/\d+$/.exec(section?.id ?? '')?.[0] ?? NaN);
+}
+
+/** Boxes are ticked or not in a form, and 1 or 0 for the site. */
+const toSiteValues = (answers: CoreQuestionAnswers): CoreQuestionAnswers =>
+    Object.fromEntries(
+        Object.entries(answers).map(([name, value]) => [name, typeof value === 'boolean' ? String(Number(value)) : value]),
+    );

@@ -12,7 +12,7 @@ export interface AddonModQuizAnswersPage {
     canSave(): boolean;
     /** Seconds from a change until it is saved; nothing if that would be too late. */
     getDelay(): number | undefined;
-    /** Whether files are saved too. Those for the site go with the whole page. */
+    /** Whether files are saved too. Those for the site have to be uploaded first. */
     keepsFiles(): boolean;
 }
 
@@ -106,10 +106,14 @@ export class AddonModQuizAutoSave {
         return this.running;
     }
 
-    /** Hands the answers over for good, after those that are on their way. None are saved meanwhile, not even when the app is left. */
-    handOver<T>(send: () => Promise<T>): Promise<T> {
+    /**
+     * Hands the answers over for good, after those that are on their way. None are saved meanwhile, not even when the app is left.
+     *
+     * @param isUrgent Whether there is no time to wait for others.
+     */
+    handOver<T>(send: () => Promise<T>, isUrgent = false): Promise<T> {
         this.cancelAutoSave();
-        const handingOver = this.running.then(() => this.noteSaved(send));
+        const handingOver = (isUrgent ? Promise.resolve() : this.running).then(() => this.noteSaved(send));
         this.running = handingOver.then(
             () => undefined,
             () => undefined,

@@ -21,6 +21,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
 
 import { CoreTurns } from '@classes/turns';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
@@ -28,6 +29,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import type { CoreQuestionField } from '@core/question/providers/records';
+import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -43,6 +45,7 @@ import { AddonModQuizCountdownComponent } from '../../components/countdown/count
 import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
+import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
@@ -60,8 +63,12 @@ import { AddonModQuizOverview } from './overview';
 /** The place of the summary among the pages of an attempt. */
 const SUMMARY = -1;
 
-/** Milliseconds until an attempt whose time is up is handed in once more, if it could not be, or until the site is asked again. */
-const RETRY_INTERVAL = 30_000;
+/** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
+const END_PAUSE = 3000;
+/** Milliseconds after which the site is asked again whether the time is up. */
+const ASK_INTERVAL = 30_000;
+/** So many milliseconds after the end every site still takes what was on its way. */
+const ON_THE_WAY = 10_000;
 
 /** An attempt: its questions page by page, and what they came to before it is handed in. */
 @Component({
@@ -138,8 +145,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
+    private readonly late = inject(AddonModQuizLateAnswers);
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
+    private readonly network = inject(DeviceNetwork);
     private readonly opener = inject(AddonModQuizAttemptOpener);
     private readonly page = inject(NAV_PAGE);
     private readonly quizHelper = inject(AddonModQuizHelperProvider);
@@ -149,7 +158,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
-    private readonly answers = new AddonModQuizAnswers({
+    protected readonly answers = new AddonModQuizAnswers({
         play: this.play,
         questions: this.questions,
         list: this.list,
@@ -166,8 +175,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private ending?: Promise<void>;
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
-    /** Whether a hand-in may have arrived of which nobody heard again. */
-    private isHandInLost = false;
     private workCount = 0;
 
     ngOnInit(): void {
@@ -373,17 +380,32 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             // Questions that are still open, such as whether to hand in, are none any more.
             this.modals.closeTopOverlay();
         }
+        // Nothing more can be answered, whatever comes of it.
+        this.workCount++;
         try {
-            // The site may have ended it as it took the last answers.
-            const isEnded = this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED;
-            await (isEnded ? this.close() : this.end({ finish: true, timeUp: true }));
-        } catch (error) {
-            this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
-            if (this.utils.isWebServiceError(error)) {
-                // The site has ended it already, with what it had.
-                await this.close();
-            } else {
-                this.tryEndAgain();
+            await this.endUntilOver();
+        } finally {
+            this.workCount--;
+            this.isBusy.set(this.workCount > 0 || this.isOver);
+        }
+    }
+
+    /** Hands in until the site is known to have ended the attempt. Each second counts: nothing is waited for but a connection. */
+    private async endUntilOver(): Promise<void> {
+        let hasFailed = false;
+        while (!this.isOver && !this.screen.isGone) {
+            const connected = firstValueFrom(this.network.onConnect());
+            const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
+            try {
+                // The site may have ended it as it took the last answers.
+                const isEnded = this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED;
+                await (isEnded ? this.close() : this.end({ finish: true, timeUp: true }));
+            } catch (error) {
+                if (!hasFailed) {
+                    hasFailed = true;
+                    this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
+                }
+                await Promise.race([connected, pause]);
             }
         }
     }
@@ -396,7 +418,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         try {
             // Quietly: the user may be in the middle of an answer.
-            const state = await this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnline()));
+            const state = await this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay()));
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
@@ -404,42 +426,58 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
         }
         if (this.canReturn()) {
+            const end = this.endTime();
             this.endTime.set(0);
-            this.tryEndAgain();
+            if (this.clock.isKnown(this.siteId)) {
+                // The site has told its time with that. The countdown begins anew.
+                this.changes.detectChanges();
+                this.endTime.set(end);
+            } else {
+                setTimeout(
+                    () => {
+                        if (!this.isOver && !this.screen.isGone) {
+                            void this.endByTime();
+                        }
+                    },
+                    Math.min(ASK_INTERVAL, this.clock.getDoubt(this.siteId)),
+                );
+            }
         }
 
         return !this.canReturn();
     }
 
-    private tryEndAgain(): void {
-        setTimeout(() => {
-            if (!this.isOver && !this.screen.isGone) {
-                void this.endByTime();
-            }
-        }, RETRY_INTERVAL);
-    }
-
     private async end(how: AddonModQuizHandIn): Promise<void> {
-        this.ending = this.work(async () => {
+        const task = async () => {
             if (!this.isOver) {
-                await this.answers.handIn(how).catch((error) => this.checkEnd(error));
+                await this.handInForGood(how);
                 await this.close();
             }
-        });
+        };
+        // When the time is up, what went before may hang for longer than the site waits.
+        this.ending = how.timeUp ? this.dom.explainSilence(task()) : this.work(task);
         await this.ending;
     }
 
-    /** Finds out whether the attempt is over although it could not be handed in, as far as this page has heard. If not, that fails. */
-    private async checkEnd(error: unknown): Promise<void> {
-        const isRefused = this.utils.isWebServiceError(error);
-        if (!(await this.isOverOnSite())) {
-            this.isHandInLost ||= !isRefused;
-            throw error;
+    /** Completes when the attempt is over. Of the last answers that the site has not got, the user is told. */
+    private async handInForGood(how: AddonModQuizHandIn): Promise<void> {
+        const play = this.play()!;
+        const unsent = play.offline || this.summary() ? [] : this.answers.getUnsent();
+        const end = this.endTime() * 1000;
+        const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
+        try {
+            await this.answers.handIn(how);
+            if (isInTime) {
+                return;
+            }
+            // Sites end an attempt that comes too late without a word, and without its answers.
+        } catch (error) {
+            const isAsked = !how.timeUp || this.utils.isWebServiceError(error);
+            if (!isAsked || !(await this.isOverOnSite())) {
+                throw error;
+            }
         }
-        if (isRefused && !this.isHandInLost && this.autoSave.hasChanges()) {
-            // Somebody, or the clock, was quicker than the last answers.
-            this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
-        }
+        await this.utils.ignoreErrors(this.late.keep(play, unsent));
     }
 
     private async isOverOnSite(): Promise<boolean> {

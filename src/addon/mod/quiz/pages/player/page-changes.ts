@@ -1,0 +1,126 @@
+import { getQuestionSlotFromName, removeQuestionPrefix } from '@core/question/classes/names';
+import type { CoreQuestionAnswers } from '@core/question/providers/records';
+
+/** A question on screen. */
+interface Shown {
+    /** What its fields hold, as a text to compare. */
+    text: string;
+    /** Since when. */
+    time: number;
+}
+
+/** A question as it was when it was sent. */
+export interface AddonModQuizSentQuestion {
+    slot: number;
+    text: string;
+    /** How often files had been added or removed by then, as far as those had been uploaded. */
+    files: number;
+}
+
+/**
+ * Tells which questions of a page hold something that the site, or the device's store, has not got. What nobody touched here may have
+ * been answered on another device since, and is not sent.
+ */
+export class AddonModQuizPageChanges {
+    private readonly shown = new Map<number, Shown>();
+    /** What is there of each question. */
+    private readonly known = new Map<number, string>();
+    private readonly files = new Map<number, { changes: number; uploaded: number; known: number }>();
+
+    /** @param getTime Tells the time by which changes are compared with those of other devices. */
+    constructor(private readonly getTime: () => number) {}
+
+    /**
+     * Looks at what is on screen now.
+     *
+     * @param isReady Whether all of a question is there. What it holds then, untouched, is what the site has.
+     */
+    look(answers: CoreQuestionAnswers, isReady: (slot: number) => boolean): void {
+        for (const [slot, names] of Map.groupBy(Object.keys(answers), getQuestionSlotFromName)) {
+            if (isNaN(slot)) {
+                continue;
+            }
+            const own = names.filter((name) => !name.endsWith(':sequencecheck')).map((name) => [name, answers[name]]);
+            const text = JSON.stringify(own);
+            if (this.shown.get(slot)?.text !== text) {
+                this.shown.set(slot, { text, time: this.getTime() });
+            }
+            if (!this.known.has(slot) && isReady(slot)) {
+                // That a text was seen is an answer too, which nobody gives by hand.
+                this.known.set(slot, names.some((name) => removeQuestionPrefix(name) === '-seen') ? '' : text);
+            }
+        }
+    }
+
+    /** Notes that the user changed a question, maybe before anybody looked at it. */
+    touch(slot: number): void {
+        if (!this.known.has(slot)) {
+            this.known.set(slot, '');
+        }
+    }
+
+    /** Notes that files were added to a question, or removed. */
+    noteFiles(slot: number): void {
+        const files = this.files.get(slot) ?? { changes: 0, uploaded: 0, known: 0 };
+        this.files.set(slot, { ...files, changes: files.changes + 1 });
+    }
+
+    /** Gives what to hand to `noteUploaded` when the files that a question has now are with the site. */
+    countFiles(slot: number): number {
+        return this.files.get(slot)?.changes ?? 0;
+    }
+
+    noteUploaded(slot: number, uploaded: number): void {
+        const files = this.files.get(slot);
+        if (files) {
+            this.files.set(slot, { ...files, uploaded: Math.max(uploaded, files.uploaded) });
+        }
+    }
+
+    isUploaded(slot?: number): boolean {
+        const files = slot === undefined ? [...this.files.values()] : [this.files.get(slot)];
+
+        return files.every((entry) => !entry || entry.uploaded === entry.changes);
+    }
+
+    /** The questions that hold something new. */
+    getChanged(): number[] {
+        return [...this.shown.keys()].filter((slot) => {
+            const { changes, known } = this.files.get(slot) ?? { changes: 0, known: 0 };
+
+            return changes !== known || (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text);
+        });
+    }
+
+    /** Since when a question holds what it does. */
+    getTimeOf(slot: number): number {
+        return this.shown.get(slot)?.time ?? 0;
+    }
+
+    /** The questions as they are now, for `noteKnown`. */
+    take(slots: readonly number[]): AddonModQuizSentQuestion[] {
+        return slots.map((slot) => ({
+            slot,
+            text: this.shown.get(slot)?.text ?? '',
+            files: this.files.get(slot)?.uploaded ?? 0,
+        }));
+    }
+
+    /** Notes that questions arrived as they were when they were taken. */
+    noteKnown(sent: readonly AddonModQuizSentQuestion[]): void {
+        for (const { slot, text, files: known } of sent) {
+            this.known.set(slot, text);
+            const files = this.files.get(slot);
+            if (files) {
+                this.files.set(slot, { ...files, known });
+            }
+        }
+    }
+
+    /** Another page is on screen. */
+    forget(): void {
+        this.shown.clear();
+        this.known.clear();
+        this.files.clear();
+    }
+}

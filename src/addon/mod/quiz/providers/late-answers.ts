@@ -1,0 +1,126 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreQuestionProvider } from '@core/question/providers/question';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileSessionProvider } from '@providers/file-session';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModQuizFoundAnswers } from './found-answers';
+import { AddonModQuizProvider } from './quiz';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizReview } from './records';
+
+/** How often a site that loses answers is asked what it has. */
+const TRIES = 3;
+
+/** An answer of which nobody knows whether it came in time. */
+interface Answer {
+    question: AddonModQuizQuestionWSData;
+    answers: CoreQuestionAnswers;
+}
+
+/** Finds out which of the last answers an attempt ended without. */
+@Service()
+export class AddonModQuizLateAnswers {
+    private readonly files = inject(CoreFileProvider);
+    private readonly found = inject(AddonModQuizFoundAnswers);
+    private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly questions = inject(CoreQuestionProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly session = inject(CoreFileSessionProvider);
+    private readonly sync = inject(CoreSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly types = inject(CoreQuestionDelegate);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /**
+     * Keeps at hand, on the page of the quiz, what the site has not got, and says so. To be called while the questions are on screen.
+     *
+     * @return Whether there is anything.
+     */
+    async keep(play: AddonModQuizPlay, last: readonly Answer[]): Promise<boolean> {
+        if (!last.length) {
+            return false;
+        }
+        const { quiz, siteId } = play;
+        const review = await this.readReview(play);
+        const lost = review ? last.filter((answer) => !this.isThere(answer, review, play)) : last;
+        if (lost.length) {
+            await this.sync.addNotice(
+                {
+                    component: AddonModQuizProvider.COMPONENT,
+                    itemId: quiz.id,
+                    activityId: quiz.id,
+                    warning: this.translate.instant(`addon.mod_quiz.${review ? 'warninganswerslate' : 'warningattemptunclear'}`),
+                    text: lost.map(({ answers }) => this.found.toHtml(answers)).join(''),
+                    folder: await this.keepFiles(lost, play).catch(() => undefined),
+                },
+                siteId,
+            );
+        }
+
+        return lost.length > 0;
+    }
+
+    /** Nothing if the site shows none, or cannot be asked. */
+    private async readReview({ attempt, siteId }: AddonModQuizPlay): Promise<AddonModQuizReview | undefined> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        for (let tries = 0; tries < TRIES; tries++) {
+            try {
+                return await this.quizzes.getAttemptReview(attempt.id, options);
+            } catch (error) {
+                if (this.utils.isWebServiceError(error)) {
+                    return undefined;
+                }
+            }
+        }
+
+        return undefined;
+    }
+
+    private isThere({ answers, question }: Answer, { questions }: AddonModQuizReview, play: AddonModQuizPlay): boolean {
+        const onSite = questions.find(({ slot }) => slot === question.slot);
+
+        return (
+            !!onSite &&
+            this.found.holds(onSite, answers, this.getOwner(play)) &&
+            this.helper.getResponseFileAreaFiles(onSite, 'attachments').length >= this.getFiles(question, play).length
+        );
+    }
+
+    private getFiles(question: AddonModQuizQuestionWSData, play: AddonModQuizPlay): unknown[] {
+        const { component, componentId, siteId } = this.getOwner(play);
+
+        return this.session.getFiles(component, this.questions.getQuestionComponentId(question, componentId), siteId);
+    }
+
+    /** Copies the files out of the questions, which drop them when they close. */
+    private async keepFiles(lost: readonly Answer[], play: AddonModQuizPlay): Promise<string | undefined> {
+        const withFiles = lost.filter(({ question }) => this.getFiles(question, play).length);
+        if (!withFiles.length) {
+            return undefined;
+        }
+        const owner = this.getOwner(play);
+        const folder = `${this.files.getSiteFolder(play.siteId!)}/offlinequiz/${play.attempt.id}`;
+        for (const { answers, question } of withFiles) {
+            const named = Object.entries(answers).map(([name, value]) => [
+                `q${play.attempt.uniqueid}:${question.slot}_${name}`,
+                value,
+            ]);
+            await this.types.prepareAnswers(question, Object.fromEntries(named), true, owner);
+            await this.files.copyDir(this.helper.getQuestionFolder(question, owner), `${folder}/${question.slot}`);
+            await this.types.deleteOfflineData(question, owner);
+        }
+
+        return folder;
+    }
+
+    private getOwner({ quiz, siteId }: AddonModQuizPlay) {
+        return { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+    }
+}
