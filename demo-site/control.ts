@@ -35,9 +35,9 @@ export class Control {
         this.site.switches.delays.set(on, milliseconds);
     }
 
-    /** Makes the next answers fail. */
-    fail(failure: Failure, on = '*', times = Number.MAX_SAFE_INTEGER): void {
-        this.site.switches.failures.push({ on, failure, times });
+    /** Makes the next answers fail, or every so many-th of them. */
+    fail(failure: Failure, on = '*', times = Number.MAX_SAFE_INTEGER, every = 1): void {
+        this.site.switches.failures.push({ on, failure, times, every, seen: 0 });
     }
 
     /** Answers the next requests with HTTP 429. */

@@ -11,6 +11,9 @@ interface FailureRule {
     on: string;
     failure: Failure;
     times: number;
+    /** Only every so many-th request fails. */
+    every: number;
+    seen: number;
 }
 
 const secrets = /token|password|privatetoken|^key$|secret|passport/i;
@@ -49,11 +52,12 @@ export class Switches {
     /** The failure that this request shall meet, if any; counts it. */
     takeFailure(names: string[]): Failure | undefined {
         const rule = this.failures.find((entry) => entry.times > 0 && (entry.on === '*' || names.includes(entry.on)));
-        if (rule) {
-            rule.times--;
+        if (!rule || ++rule.seen % rule.every) {
+            return undefined;
         }
+        rule.times--;
 
-        return rule?.failure;
+        return rule.failure;
     }
 
     /**

@@ -27,6 +27,13 @@ export const harbour: Record<string, Question[][]> = {
         [choice('You overtake. Who gives way?', ['The slower boat', 'You'], 1)],
         [{ type: 'truefalse', text: '<p>A ferry waits for rowing boats.</p>', right: false }],
     ],
+    'The skipper’s exam': [
+        [
+            choice('Which knot makes a loop that does not slip?', ['Bowline', 'Reef knot', 'Clove hitch'], 0),
+            { type: 'shortanswer', text: '<p>What joins two ropes of the same thickness?</p>', right: ['reef knot'] },
+        ],
+        [{ type: 'essay', text: '<p>Draw your course, and say why.</p>', format: 'plain', attachments: -1 }],
+    ],
     'Birds, once a day': [
         [choice('Which of these dives?', ['Herring gull', 'Gannet', 'Oystercatcher'], 1)],
         [{ type: 'shortanswer', text: '<p>Which bird opens mussels with an orange bill?</p>', right: ['oystercatcher'] }],

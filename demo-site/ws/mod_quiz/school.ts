@@ -12,6 +12,7 @@ const quizzes: Record<string, [intro: string, Partial<QuizSettings>]> = {
         { password: 'seagull' },
     ],
     'Ten minutes of knots': ['The clock starts when you do.', { timelimit: 600, attempts: 3, autosaveperiod: 10 }],
+    'The skipper’s exam': ['One hour, and a drawing by hand.', { timelimit: hour }],
     'Rules of the way, one by one': ['There is no way back to an earlier page.', { navmethod: 'sequential' }],
     'Birds, once a day': ['One try a day, three in all.', { delay: day, attempts: 3, grademethod: 4 }],
     'Lights and buoys': ['Download it, and answer it on the ferry.', { allowofflineattempts: true, autosaveperiod: 10 }],

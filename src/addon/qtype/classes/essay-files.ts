@@ -14,6 +14,9 @@ import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
+/** How many files go up at a time. Browsers open few connections to a site, and answers need one too. */
+const AT_A_TIME = 3;
+
 /** A draft area, as the last upload left it. */
 interface Draft {
     id: number;
@@ -37,6 +40,9 @@ export class AddonQtypeEssayFiles {
      * second time.
      */
     private readonly drafts = new WeakMap<CoreAttachment[], Draft>();
+
+    /** The last upload of each list on screen. */
+    private readonly uploads = new WeakMap<CoreAttachment[], Promise<void>>();
 
     /**
      * What is stored of the files on screen, where it is found by the next save. It does not take their place there: the user may be
@@ -97,9 +103,22 @@ export class AddonQtypeEssayFiles {
         return stored;
     }
 
-    /** Makes a draft area of the site hold what is on screen. */
-    async upload(question: CoreQuestionRecord, draftId: number, owner: CoreQuestionOwner): Promise<void> {
+    /** Makes a draft area of the site hold what is on screen, after what is on its way there. */
+    upload(question: CoreQuestionRecord, draftId: number, owner: CoreQuestionOwner): Promise<void> {
         const files = this.getAll(question, owner);
+        const before = this.uploads.get(files) ?? Promise.resolve();
+        const upload = before.catch(() => undefined).then(() => this.uploadNow(question, files, draftId, owner));
+        this.uploads.set(files, upload);
+
+        return upload;
+    }
+
+    private async uploadNow(
+        question: CoreQuestionRecord,
+        files: CoreAttachment[],
+        draftId: number,
+        owner: CoreQuestionOwner,
+    ): Promise<void> {
         const known = this.drafts.get(files);
         const draft = known?.id === draftId ? known : { id: draftId, online: this.getOnline(question), local: new Map() };
         this.drafts.set(files, draft);
@@ -116,10 +135,13 @@ export class AddonQtypeEssayFiles {
             draft.online = draft.online.filter((file) => !gone.has(getPath(file)));
         }
 
-        const added = files.filter((file) => !draft.local.has(file as CoreLocalAttachment));
-        const taken = [...draft.local.values()].map((filename) => ({ filename }));
-        const names = await this.uploader.uploadFiles(draftId, [...taken, ...added], owner.siteId);
-        names.forEach((name, file) => draft.local.set(file, name));
+        const online = files.filter((file) => !isLocalFile(file));
+        const added = files.filter(isLocalFile).filter((file) => !draft.local.has(file));
+        for (let index = 0; index < added.length; index += AT_A_TIME) {
+            const taken = [...draft.local.values()].map((filename) => ({ filename }));
+            const batch = [...online, ...taken, ...added.slice(index, index + AT_A_TIME)];
+            await this.uploader.uploadFiles(draftId, batch, owner.siteId, (file, name) => draft.local.set(file, name));
+        }
     }
 
     /** Brings what was stored offline into a draft area that holds what the site has. */

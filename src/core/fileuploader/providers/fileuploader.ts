@@ -281,17 +281,24 @@ export class CoreFileUploaderProvider {
     /**
      * Adds the files of the device to a draft area that holds the others already.
      *
+     * @param onUploaded Hears of each file that is there, also when others fail.
      * @return The names that they have there.
      */
     async uploadFiles(
         itemId: number,
         files: CoreAttachment[] = [],
         siteId = this.sites.getCurrentSiteId(),
+        onUploaded?: (file: CoreLocalAttachment, name: string) => void,
     ): Promise<Map<CoreLocalAttachment, string>> {
         const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
         const uploads = files.filter(isLocalFile).map((file) => ({ file, name: this.takeName(names, file.name) }));
 
-        await allSettledOrFail(uploads.map(({ file, name }) => this.replaceDraftFile(file, name, itemId, siteId)));
+        await allSettledOrFail(
+            uploads.map(async ({ file, name }) => {
+                await this.replaceDraftFile(file, name, itemId, siteId);
+                onUploaded?.(file, name);
+            }),
+        );
 
         return new Map(uploads.map(({ file, name }) => [file, name]));
     }

@@ -1,6 +1,7 @@
 import { inject, Signal } from '@angular/core';
 
 import { getQuestionSlotFromName } from '@core/question/classes/names';
+import { CoreError } from '@classes/error';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
@@ -84,6 +85,8 @@ export class AddonModQuizAnswers {
     );
 
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
+    /** How many seconds the site takes to save answers. */
+    private saveTime = LAST_DELAY;
     /** What was sent last of each question. Should the site's reply get lost, this tells whose answers it has. */
     private readonly sent = new Map<number, CoreQuestionAnswers>();
 
@@ -122,6 +125,11 @@ export class AddonModQuizAnswers {
             });
         await this.autoSave.handOver(send, how?.timeUp);
         this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !play.offline, play.siteId);
+    }
+
+    /** Whether no file is still on its way. */
+    hasAllFiles(): boolean {
+        return this.changes.isUploaded();
     }
 
     /** What the site is not known to have of the page. */
@@ -191,11 +199,21 @@ export class AddonModQuizAnswers {
 
     private async save(): Promise<void> {
         this.read();
-        if (this.changes.getChanged().length) {
+        if (!this.changes.getChanged().length) {
+            return;
+        }
+        if (!document.hidden && this.getSaveDelay() === undefined) {
+            // The one before it took too long.
+            throw new CoreError();
+        }
+        const begun = performance.now();
+        try {
             await this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), {
                 isDraft: true,
                 isAutomatic: true,
             });
+        } finally {
+            this.saveTime = Math.max((performance.now() - begun) / 1000, this.saveTime / 2);
         }
     }
 
@@ -340,7 +358,10 @@ export class AddonModQuizAnswers {
         }
         const left = (end - this.clock.now(siteId)) / 1000;
 
-        return left < 0 ? undefined : Math.min(period, Math.max(LAST_DELAY, left - LAST_MINUTE));
+        const delay = Math.min(period, Math.max(LAST_DELAY, left - LAST_MINUTE));
+
+        // A site may end the attempt when it finds answers too late, and without them. The hand-in takes them in time.
+        return left - delay < 2 * this.saveTime ? undefined : delay;
     }
 }
 

@@ -382,6 +382,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         // Nothing more can be answered, whatever comes of it.
         this.workCount++;
+        this.isBusy.set(true);
         try {
             await this.endUntilOver();
         } finally {
@@ -392,7 +393,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Hands in until the site is known to have ended the attempt. Each second counts: nothing is waited for but a connection. */
     private async endUntilOver(): Promise<void> {
-        let hasFailed = false;
+        let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
             const connected = firstValueFrom(this.network.onConnect());
             const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
@@ -401,8 +402,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 const isEnded = this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED;
                 await (isEnded ? this.close() : this.end({ finish: true, timeUp: true }));
             } catch (error) {
-                if (!hasFailed) {
-                    hasFailed = true;
+                // The app goes on trying, and says so. A refusal needs its reason.
+                this.autoSave.hasFailed.set(true);
+                if (!wasRefused && this.utils.isWebServiceError(error)) {
+                    wasRefused = true;
                     this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
                 }
                 await Promise.race([connected, pause]);
@@ -465,9 +468,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const unsent = play.offline || this.summary() ? [] : this.answers.getUnsent();
         const end = this.endTime() * 1000;
         const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
+        const hasFiles = this.answers.hasAllFiles();
         try {
             await this.answers.handIn(how);
-            if (isInTime) {
+            if (isInTime && (hasFiles || !how.timeUp)) {
                 return;
             }
             // Sites end an attempt that comes too late without a word, and without its answers.

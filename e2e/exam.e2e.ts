@@ -1,0 +1,187 @@
+import type { Browser, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
+
+const EXAM = 'The skipper’s exam';
+const ROPES = 1;
+const DRAWING = 2;
+
+const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
+const next = (app: Page) => player(app).getByRole('button', { name: 'Next' });
+
+async function open(app: Page, site: RunningDemoSite, button: string): Promise<void> {
+    const quiz = await openActivity(app, site, EXAM);
+    await quiz.getByRole('button', { name: button }).click();
+    // A time limit is a thing to agree to.
+    const form = app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' });
+    await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
+    if (await form.isVisible()) {
+        await form.click();
+    }
+    await expect(player(app).getByRole('timer')).toBeVisible();
+}
+
+async function openOtherDevice(browser: Browser, site: RunningDemoSite): Promise<Page> {
+    const context = await browser.newContext();
+    await useDemoSite(context, site);
+    const app = await context.newPage();
+    await app.goto('/');
+    await app.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(app, site);
+
+    return app;
+}
+
+/** What the site has of the attempt once that is over. */
+async function getRecord(site: RunningDemoSite) {
+    const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
+        quizzes: { id: number; name: string }[];
+    };
+    const quizid = quizzes.find(({ name }) => name === EXAM)!.id;
+    const { attempts } = (await site.control.act('student', 'mod_quiz_get_user_attempts', { quizid, status: 'finished' })) as {
+        attempts: { id: number }[];
+    };
+    if (!attempts.length) {
+        return [];
+    }
+    const { questions } = (await site.control.act('student', 'mod_quiz_get_attempt_review', { attemptid: attempts[0].id })) as {
+        questions: { state: string; html: string; responsefileareas?: { area: string; files: { filename: string }[] }[] }[];
+    };
+
+    return questions.map(({ html, responsefileareas, state }) => ({
+        state,
+        html,
+        files: responsefileareas?.find(({ area }) => area === 'attachments')?.files.map(({ filename }) => filename) ?? [],
+    }));
+}
+
+async function addPhoto(app: Page, name: string): Promise<void> {
+    await player(app).getByRole('button', { name: 'Add file' }).click();
+    const choosing = app.waitForEvent('filechooser');
+    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });
+    await expect(player(app).getByText(name)).toBeVisible();
+}
+
+test('a device that was left behind takes nothing back that was answered on another', async ({ page, site, browser }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    await player(page).getByLabel('Bowline').check();
+
+    const phone = await openOtherDevice(browser, site);
+    await open(phone, site, 'Go on with your attempt');
+    await player(phone).getByRole('textbox').fill('Reef knot');
+    await next(phone).click();
+    await expect(player(phone).getByText('Draw your course')).toBeVisible();
+
+    await next(page).click();
+    await expect(player(page).getByText('Draw your course')).toBeVisible();
+    await player(phone).getByRole('textbox').fill('North, for the wind.');
+    await next(phone).click();
+    await expect(player(phone).getByRole('button', { name: 'Hand in' })).toBeVisible();
+
+    // The time runs out on the computer, where nobody has touched this page.
+    await page.clock.fastForward('01:00:05');
+    await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+    const record = await getRecord(site);
+    expect(record.slice(0, 2).map(({ state }) => state)).toEqual(['gradedright', 'gradedright']);
+    expect(record[DRAWING].html).toContain('North, for the wind.');
+    await phone.context().close();
+});
+
+test('what is typed to the last second is marked, on a site that is slow, loses answers and closes attempts by itself', async ({
+    app,
+    site,
+}) => {
+    // By hand: a site that takes 20 seconds, and the last two minutes.
+    const isFull = !!process.env['E2E_EXAM'];
+    const [delay, timelimit] = isFull ? [20_000, 120] : [1500, 30];
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit } });
+    await logInAs(app, site);
+    await open(app, site, 'Start the quiz');
+    site.control.slow(delay);
+    site.control.fail('truncated', '/webservice/rest/server.php', Infinity, 3);
+
+    const field = player(app).getByRole('textbox');
+    let typed = '';
+    const started = Date.now();
+    for (let count = 1; await field.isVisible(); count++) {
+        const text = `Reef knot ${count}`;
+        // Once the time is up nothing can be typed any more.
+        const isTaken = await field
+            .evaluate((element: HTMLInputElement, value) => {
+                if (element.closest('[inert]')) {
+                    return false;
+                }
+                element.value = value;
+                element.dispatchEvent(new Event('input', { bubbles: true }));
+
+                return true;
+            }, text)
+            .catch(() => false);
+        if (!isTaken) {
+            break;
+        }
+        typed = text;
+        await app.waitForTimeout(200);
+    }
+    const typedFor = Date.now() - started;
+    await expect(player(app)).toHaveCount(0);
+    test.info().annotations.push({ type: 'seconds', description: `${typedFor / 1000}, ${(Date.now() - started) / 1000}` });
+    site.control.behave();
+    const record = await getRecord(site);
+    expect(record[ROPES].html).toContain(`"${typed}"`);
+    await expect(app.locator('core-refused-work section')).toHaveCount(0);
+});
+
+test('answers that come after the site has closed an attempt are kept at hand, and nobody is told that they arrived', async ({
+    page,
+    site,
+}) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    await player(page).getByLabel('Bowline').check();
+    await player(page).getByRole('textbox').fill('Reef knot');
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { timeclose: Math.floor(Date.now() / 1000) - 120 } });
+    // The lid of the computer was shut meanwhile.
+    await page.clock.fastForward('01:00:30');
+
+    await expect(player(page)).toHaveCount(0);
+    const notice = page.locator('page-core-course-module-index core-refused-work');
+    await expect(notice).toContainText('did not take them');
+    await expect(notice).toContainText('Reef knot');
+    expect((await getRecord(site))[ROPES].state).toBe('gaveup');
+});
+
+test('six photos go up while the essay is written, and hold no answer back at the end', async ({ page, site }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    await next(page).click();
+    const names = Array.from({ length: 6 }, (_, index) => `page-${index + 1}.jpg`);
+    for (const name of names) {
+        await addPhoto(page, name);
+    }
+    const countUploads = () => site.control.requests().filter(({ path }) => path.endsWith('upload.php')).length;
+    await expect.poll(countUploads).toBe(6);
+
+    // A seventh hangs.
+    site.control.fail('silence', '/webservice/upload.php');
+    await addPhoto(page, 'too-late.jpg');
+    await player(page).getByRole('textbox').fill('North, for the wind.');
+    await page.clock.fastForward('01:00:05');
+    // The quiz says that it is missing, and keeps it.
+    await expect(page.locator('page-core-course-module-index core-refused-work')).toContainText('too-late.jpg');
+    const { files, html } = (await getRecord(site))[DRAWING];
+    expect(html).toContain('North, for the wind.');
+    expect(files.sort()).toEqual(names);
+});
