@@ -1,6 +1,6 @@
 import type { Call } from '../../call.ts';
 import { notFound } from '../../errors.ts';
-import { siteHomeId, type SiteState } from '../../state.ts';
+import { context, siteHomeId, type SiteState } from '../../state.ts';
 
 export interface CalendarEvent {
     id: number;
@@ -115,7 +115,7 @@ export function tell(call: Call, event: CalendarEvent): Record<string, unknown> 
     return {
         id: event.id,
         name: call.name(event.name),
-        description: call.text(event.description),
+        description: call.text(event.description, `${context.user(event.userid)}/calendar/event_description/${event.id}`),
         descriptionformat: 1,
         location: event.location,
         eventtype: event.eventtype,

@@ -8,6 +8,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
+import { WRITTEN_TEXT } from '@testing/written-text';
 import { provideTesting } from '@testing/providers';
 import { TestStackModule } from '@testing/stack';
 import { useTexts } from '@testing/texts';
@@ -280,6 +281,37 @@ describe('Calendar', () => {
         setOnline(true);
         await sync.syncWaiting(siteId);
         expect(await readWritten()).toMatchObject({ name: 'My break', description });
+    });
+
+    it('changes of an event what the user changed, and takes nothing back that was changed on the site', async () => {
+        const written = { description: WRITTEN_TEXT, location: 'Pier' };
+        await sync.submitEvent(undefined, eventOn(day, 'My crabs', written), siteId);
+        const [{ id }] = (await getDay()).filter(({ name }) => name === 'My crabs');
+        const readSite = async () => {
+            const answer = await site.control.readStored('student', 'core_calendar_get_calendar_event_by_id', { eventid: id });
+
+            return (answer as { event: AddonCalendarEvent }).event;
+        };
+        const open = async () => {
+            const form = TestBed.runInInjectionContext(() => new AddonCalendarEventForm());
+            const event = await calendar.getEvent(id, { siteId, filter: false });
+            expect(event.description).toMatch(/src="http[^"]+crab.png"/);
+            form.fillWithEvent(event, TestBed.inject(AddonCalendarHelperProvider).getTexts(event), 'user');
+
+            return form;
+        };
+        const [form, other] = [await open(), await open()];
+        other.controls.location.setValue('Harbour');
+        await sync.submitEvent(id, other.getData(), siteId);
+
+        setOnline(false);
+        const later = day.add(1, 'hour');
+        form.controls.timestart.setValue(later.format('YYYY-MM-DDTHH:mm'));
+        await sync.submitEvent(id, form.getData(), siteId);
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        expect(await readSite()).toMatchObject({ location: 'Harbour', description: WRITTEN_TEXT });
+        expect((await readSite()).timestart).toBe(later.startOf('minute').unix());
     });
 
     it('shows the days of a month that was seen also without a connection', async () => {

@@ -124,6 +124,20 @@ export function replacePluginfileUrls(text: string, files: CoreTextFile[] | unde
     return url ? text.replaceAll(PLACEHOLDER, () => url) : text;
 }
 
+/** The same where nobody lists the files: the text as the site keeps it tells which there are. */
+export function restoreKnownUrls(text: string, stored: string): string {
+    const paths = Array.from(stored.matchAll(/@@PLUGINFILE@@(\/[^"'<>\s?#]+)/g), ([, path]) => path);
+
+    return paths.length
+        ? text.replace(/https?:\/\/[^"'<>\s]+/g, (address) => {
+              const place = address.split(/[?#]/)[0];
+              const path = place.includes('pluginfile.php/') && paths.find((known) => place.endsWith(known));
+
+              return path ? PLACEHOLDER + path + address.slice(place.length) : address;
+          })
+        : text;
+}
+
 export function restorePluginfileUrls(text: string, files: CoreTextFile[] | undefined): string {
     const url = text && getPlaceholderUrl(files);
 

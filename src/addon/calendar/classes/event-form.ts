@@ -46,6 +46,7 @@ export class AddonCalendarEventForm {
     /** The series that the event is one of. */
     private repeatid?: number;
     private filtered?: AddonCalendarTexts;
+    private shown?: AddonCalendarEventFormData;
 
     constructor() {
         const { timestart, timedurationuntil } = this.controls;
@@ -88,11 +89,13 @@ export class AddonCalendarEventForm {
             repeatid: event.repeatid ?? undefined,
             repeateditall: true,
         });
+        this.shown = this.getData();
     }
 
     fill(data: AddonCalendarEventFormData): void {
         this.repeatid = data.repeatid;
         this.filtered = data.filtered;
+        this.shown = data.shown;
         this.group.patchValue({
             name: data.name,
             timestart: toInput(data.timestart),
@@ -137,6 +140,7 @@ export class AddonCalendarEventForm {
             ...(value.repeat && { repeats: Number(value.repeats) }),
             ...(this.repeatid && { repeatid: this.repeatid, repeateditall: value.repeateditall }),
             ...(this.filtered && { filtered: this.filtered }),
+            ...(this.shown && { shown: this.shown }),
         };
     }
 

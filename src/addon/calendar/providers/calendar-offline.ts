@@ -10,6 +10,8 @@ export type AddonCalendarOfflineDeletedEvent = CoreOfflineRow<AddonCalendarOffli
 
 const integerOrNull: CoreOfflineColumn<number | null> = integer as CoreOfflineColumn<number | null>;
 
+const EVENTS_TABLE = 'addon_calendar_offline_events';
+
 /** Keeps what people do to events until the site knows of it. */
 @Service()
 export class AddonCalendarOfflineProvider {
@@ -17,7 +19,7 @@ export class AddonCalendarOfflineProvider {
     private lastTime = 0;
 
     readonly events = new CoreOfflineTable(
-        'addon_calendar_offline_events',
+        EVENTS_TABLE,
         {
             /** Of an event that the site does not have, the negative of the time when it was made, in milliseconds. */
             id: integer,
@@ -42,11 +44,21 @@ export class AddonCalendarOfflineProvider {
             repeatid: integerOrNull,
             repeateditall: integer,
             filtered: json<AddonCalendarTexts | null>(),
+            shown: json<AddonCalendarEventFormData | null>(),
             userid: integer,
             /** When it was saved, in milliseconds. */
             timecreated: integer,
         },
         ['id'],
+        {
+            name: EVENTS_TABLE,
+            version: 2,
+            migrate: async (db, oldVersion) => {
+                if (oldVersion === 1) {
+                    await db.execute(`ALTER TABLE ${EVENTS_TABLE} ADD COLUMN shown TEXT`);
+                }
+            },
+        },
     );
 
     readonly deletions = new CoreOfflineTable(
@@ -90,6 +102,7 @@ export class AddonCalendarOfflineProvider {
             repeatid: data.repeatid ?? null,
             repeateditall: Number(!!data.repeateditall),
             filtered: data.filtered ?? null,
+            shown: data.shown ?? null,
             userid: site.getUserId(),
             timecreated,
         };
@@ -114,6 +127,7 @@ export class AddonCalendarOfflineProvider {
             repeatid: row.repeatid ?? undefined,
             repeateditall: row.repeateditall === 1,
             filtered: row.filtered ?? undefined,
+            shown: row.shown ?? undefined,
         };
     }
 

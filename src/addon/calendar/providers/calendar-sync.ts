@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Injector, runInInjectionContext, Service } from '@angular/core';
 import dayjs from 'dayjs';
 
 import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
@@ -7,7 +7,11 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { findChanges } from '@providers/utils/changes';
+import { restoreKnownUrls } from '@providers/utils/site-text';
+import { CoreWSError } from '@providers/ws';
 
+import { AddonCalendarEventForm } from '../classes/event-form';
 import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
 import { AddonCalendarOfflineDeletedEvent, AddonCalendarOfflineEvent, AddonCalendarOfflineProvider } from './calendar-offline';
@@ -25,6 +29,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly eventBus = inject(CoreEventsProvider);
+    private readonly injector = inject(Injector);
     private readonly helper = inject(AddonCalendarHelperProvider);
     private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
     private readonly offline = inject(AddonCalendarOfflineProvider);
@@ -54,7 +59,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly events = this.createOutbox<AddonCalendarOfflineEvent, AddonCalendarEvent>({
         ...this.common,
         table: this.offline.events,
-        send: (row, { fresh }) => this.sendEvent(row, Math.max(row.id, 0), fresh),
+        send: (row, { fresh, wasTaken }) => this.sendEvent(row, Math.max(row.id, 0), fresh, wasTaken),
         amend: (row, { id }, { fresh }) => this.sendEvent(row, id, fresh),
         findOnSite: (row, options) => this.findEvents(row, options),
         hasArrived: (row, siteId) => this.isChanged(row, siteId),
@@ -181,14 +186,58 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         row: AddonCalendarOfflineEvent,
         id: number,
         fresh: AddonCalendarReadOptions & { siteId: string },
+        wasTaken?: boolean,
     ): Promise<AddonCalendarEvent> {
         const data = this.offline.toFormData(row);
+        if (id > 0 && row.shown) {
+            return this.calendar.submitEventOnline(
+                id,
+                await this.mergeChanges(id, data, row.shown, fresh, wasTaken),
+                fresh.siteId,
+            );
+        }
         if (row.filtered) {
             const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
             Object.assign(data, this.offline.getTexts(row, this.helper.getTexts(event)));
         }
 
         return this.calendar.submitEventOnline(id, data, fresh.siteId);
+    }
+
+    /** The event as the site has it now, with what the user has changed. Fails if somebody else has changed the same. */
+    private async mergeChanges(
+        id: number,
+        { shown: _, ...written }: AddonCalendarEventFormData,
+        shown: AddonCalendarEventFormData,
+        fresh: AddonCalendarReadOptions & { siteId: string },
+        wasTaken?: boolean,
+    ): Promise<AddonCalendarEventFormData> {
+        const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
+        const form = runInInjectionContext(this.injector, () => new AddonCalendarEventForm());
+        form.fillWithEvent(event, this.helper.getTexts(event), this.helper.getEventType(event));
+        const { shown: _shown, ...current } = form.getData();
+        const { changes, merged, isOvertaken } = findChanges(shown, written, current);
+        if (isOvertaken && !wasTaken) {
+            throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
+        }
+        const isGone = (name: string) => name in shown && written[name as keyof typeof written] === undefined;
+        const data = Object.fromEntries(
+            Object.entries(merged).filter(([name]) => !isGone(name)),
+        ) as unknown as AddonCalendarEventFormData;
+        // A form knows no seconds.
+        if (!('timestart' in changes)) {
+            data.timestart = event.timestart;
+        }
+        if (!('timedurationuntil' in changes) && data.timedurationuntil) {
+            data.timedurationuntil = event.timestart + event.timeduration;
+        }
+        if (data.description.includes('pluginfile.php/')) {
+            const options = { siteId: fresh.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.Original };
+            const { description } = await this.calendar.getEvent(id, options);
+            data.description = restoreKnownUrls(data.description, description ?? '');
+        }
+
+        return data;
     }
 
     private async findEvents(

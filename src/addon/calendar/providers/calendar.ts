@@ -242,7 +242,7 @@ export class AddonCalendarProvider {
     /** @param eventId Of an event that the site has; 0 for a new one. */
     async submitEventOnline(eventId: number, data: AddonCalendarEventFormData, siteId?: string): Promise<AddonCalendarEvent> {
         const site = await this.sites.getSite(siteId);
-        const { description, repeats, filtered: _, ...values } = data;
+        const { description, repeats, filtered: _filtered, shown: _shown, ...values } = data;
         const form = {
             ...values,
             description: { text: description, format: 1 },

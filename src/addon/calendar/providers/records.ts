@@ -116,6 +116,8 @@ export interface AddonCalendarEventFormData extends AddonCalendarTexts {
     repeateditall?: boolean;
     /** The texts that the form began with, if this device only knew them filtered, such as in one of their languages. */
     filtered?: AddonCalendarTexts;
+    /** All with which the form began, of an event that the site has. What the user left alone stays as it is there. */
+    shown?: AddonCalendarEventFormData;
 }
 
 /** An event as it was before, and is after, a change that the site has taken. */
