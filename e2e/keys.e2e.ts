@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { expect, followLink, logInAs, test } from './support.ts';
+import { addSite, courseButton, dialog, expect, followLink, leaveAccount, logInAs, screen, test } from './support.ts';
 
 /** Another host, which notes what it is asked for. */
 async function startStranger(): Promise<{ host: string; heard: string[]; close: () => void }> {
@@ -129,4 +129,62 @@ test('reading what others wrote tells their hosts no key', async ({ app, site, c
     // A file of the site itself does need one.
     expect(own.some((url) => keys.some((key) => url.includes(key)))).toBe(true);
     stranger.close();
+});
+
+test('a copied picture is handed on without the key of whoever copied it', async ({ app, site }) => {
+    await logInAs(app, site);
+    await followLink(app, site.control.findAddress('All about the harbour'), app.getByText('Everything that this class knows'));
+    await app.getByRole('link', { name: 'Old pier' }).click();
+    await app.getByText('Built in 1874').waitFor();
+    await app.getByRole('button', { name: 'Edit' }).last().click();
+    const editor = screen(app, 'addon-mod-wiki-edit');
+    const text = editor.locator('[contenteditable="true"]');
+    await expect(text).toContainText('Built in 1874');
+    await text.press('Control+End');
+    await text.evaluate((area, url) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/html', `<img src="${url}" alt="Copied">`);
+        area.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }));
+    }, `${site.url}/tokenpluginfile.php/thekey/1/user/icon/f1?offline=1`);
+    await text.pressSequentially(` See ${site.url}/pluginfile.php/1/a.pdf?token=thekey`);
+    await editor.getByRole('button', { name: 'Save' }).click();
+    await expect(editor).toHaveCount(0);
+
+    const sent = JSON.stringify(site.control.requests().filter(({ functions }) => functions.includes('mod_wiki_edit_page')));
+    expect(sent).toContain('/pluginfile.php/1/user/icon/f1');
+    expect(sent).toContain('/pluginfile.php/1/a.pdf');
+    expect(sent).not.toContain('thekey');
+});
+
+test('no page opens as the user of another account, whom the browser still knows', async ({ app, site, context }) => {
+    const openInBrowser = async () => {
+        await courseButton(app).click();
+        const section = screen(app, 'course-section');
+        await section
+            .getByRole('button', { name: /^Who lives where/ })
+            .first()
+            .click();
+        const page = screen(app, 'course-module-index');
+        await page.getByRole('button', { name: 'Options' }).click();
+        await app.getByRole('menuitem', { name: 'Open in a browser' }).click();
+    };
+    const openLoggedIn = async () => {
+        const opening = context.waitForEvent('page');
+        await openInBrowser();
+        const opened = await opening;
+        await opened.waitForURL(/\/mod\/page\/view/);
+        await opened.close();
+    };
+    await logInAs(app, site);
+    await openLoggedIn();
+    await leaveAccount(app);
+    await app.getByRole('button', { name: 'Add' }).click();
+    await addSite(app, 'teacher');
+    await openLoggedIn();
+    await leaveAccount(app);
+
+    await screen(app, 'login-sites').getByText('Amara Okafor').click();
+    await openInBrowser();
+    await expect(dialog(app)).toContainText('In the browser, Jonas Lindqvist is logged in');
+    await expect.poll(() => context.pages().length).toBe(1);
 });
