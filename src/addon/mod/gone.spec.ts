@@ -182,6 +182,8 @@ describe('Work for an activity that is gone', () => {
         expect(refused.map(({ warning }) => warning)).toEqual([expect.stringContaining(`"${name}"`)]);
         expect(refused[0].text).toContain(WRITTEN);
         expect((await sync.getRefusedFiles(refused[0], siteId)).map((file) => file.name)).toEqual(folder ? ['photo.txt'] : []);
+        // Until it is dismissed it would be lost with the account.
+        await sync.removeRefusedWork(refused[0], siteId);
         expect(await TestBed.inject(CoreWaitingWork).find(siteId)).toEqual([]);
     });
 });

@@ -42,9 +42,11 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
                         }
                     }),
                 ),
-        describe: async ({ instanceid }, siteId) => ({
-            name: (await this.courses.getModuleBasicInfo(instanceid, siteId)).name,
-        }),
+        describe: async ({ instanceid }, siteId) => {
+            const module = await this.courses.getModuleBasicInfo(instanceid, siteId).catch(() => undefined);
+
+            return { name: module?.name ?? this.translate.instant('core.notavailable') };
+        },
         event: CoreRatingSyncProvider.SYNCED_EVENT,
         getEventData: itemSetOf,
     });

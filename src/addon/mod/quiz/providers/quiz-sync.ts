@@ -182,14 +182,14 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /** Removes what was kept of an attempt that the site has, or does not want. */
-    private async forget({ courseid, finished, id, quizid }: AddonModQuizAttemptDBRecord, siteId: string): Promise<void> {
+    private async forget({ finished, id, quizid }: AddonModQuizAttemptDBRecord, siteId: string): Promise<void> {
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         const [quiz, questions] = await Promise.all([
-            this.quizzes.getQuizById(courseid, quizid, stored).catch(() => undefined),
+            this.courseProvider.findModuleInfo(quizid, 'quiz', siteId),
             this.quizzes.getAttemptSummary(id, {}, stored).catch(() => []),
         ]);
         if (quiz) {
-            const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+            const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.id, siteId };
             await Promise.all(questions.map((question) => this.types.deleteOfflineData(question, owner)));
         }
         await Promise.all([this.offline.removeAnswers(id, siteId), finished && this.offline.forgetSent(id, siteId)]);
