@@ -94,6 +94,7 @@ function nameAfterPage(modal: HTMLElement): void {
 export class CoreModals {
     private readonly controller = injectLazy(() => import('./toolkit-overlays').then((m) => m.ModalController));
     private readonly opened = new Set<HTMLIonModalElement>();
+    private readonly aside = new Set<HTMLIonModalElement>();
     /** The pages whose modals do not cover yet what was tapped to open them. */
     private readonly opening = new Set<CorePage>();
 
@@ -124,6 +125,34 @@ export class CoreModals {
         } finally {
             this.opened.delete(modal);
         }
+    }
+
+    hasOpen(): boolean {
+        return this.opened.size > 0;
+    }
+
+    /** Hides what is open while another page has the whole window. Modals of that page come later, and show. */
+    setAside(): void {
+        for (const modal of this.opened) {
+            modal.classList.add('overlay-hidden');
+            this.aside.add(modal);
+        }
+    }
+
+    bringBack(): void {
+        this.aside.forEach((modal) => modal.classList.remove('overlay-hidden'));
+        this.aside.clear();
+    }
+
+    /** Closes them one after the other, if their pages agree. */
+    async leaveAll(): Promise<boolean> {
+        for (const modal of [...this.opened].reverse()) {
+            if (!(await modal.dismiss(undefined, 'backdrop')) && this.opened.has(modal)) {
+                return false;
+            }
+        }
+
+        return true;
     }
 
     /** Closes every modal without asking its page: what they belong to is no longer there. */

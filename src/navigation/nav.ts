@@ -1,4 +1,5 @@
 import {
+    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     CUSTOM_ELEMENTS_SCHEMA,
@@ -10,6 +11,7 @@ import {
     input,
     OnDestroy,
     Type,
+    untracked,
     viewChild,
 } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
@@ -27,6 +29,9 @@ interface ShownView {
     element?: HTMLElement;
     params?: { page: NavPage };
 }
+
+const ENTERING = ['ionViewWillEnter', 'ionViewDidEnter'] as const;
+const LEAVING = ['ionViewWillLeave', 'ionViewDidLeave'] as const;
 
 /** Shows one stack of pages, and gives it to the pages on it as their `NavController`. */
 @Component({
@@ -50,6 +55,8 @@ export class CoreNavComponent implements NavView, OnDestroy {
     /** The first page; another name, or other parameters, set a new root. */
     readonly root = input<CorePage>();
     readonly rootParams = input<NavParams>({});
+    /** Whether people see the stack. Its pages are told as if another page covered them, or left again. */
+    readonly isSeen = input(true);
 
     readonly controller = new NavController(
         this,
@@ -64,9 +71,19 @@ export class CoreNavComponent implements NavView, OnDestroy {
     private readonly pageHost = new CorePageHost(inject(EnvironmentInjector));
     private readonly element = viewChild.required<ElementRef<HTMLIonNavElement>>('nav');
     private readonly elements = new Map<NavPage, HTMLElement>();
+    private wasSeen = true;
+    private isTelling = false;
 
     constructor() {
         defineCustomElement();
+        for (const name of [...ENTERING, ...LEAVING]) {
+            // What moves out of sight is neither entered nor left.
+            this.host.addEventListener(name, (event) => !this.wasSeen && !this.isTelling && event.stopImmediatePropagation(), true);
+        }
+        afterRenderEffect(() => {
+            const isSeen = this.isSeen();
+            untracked(() => this.tellPage(isSeen));
+        });
 
         effect(() => {
             const root = this.root();
@@ -110,6 +127,19 @@ export class CoreNavComponent implements NavView, OnDestroy {
     ngOnDestroy(): void {
         this.controller.destroy();
         this.pageHost.destroy();
+    }
+
+    private tellPage(isSeen: boolean): void {
+        if (isSeen === this.wasSeen) {
+            return;
+        }
+        this.wasSeen = isSeen;
+        const active = this.controller.active();
+        this.isTelling = true;
+        for (const name of isSeen ? ENTERING : LEAVING) {
+            this.elements.get(active!)?.dispatchEvent(new CustomEvent(name));
+        }
+        this.isTelling = false;
     }
 
     /** Few of those who open a page hear that it failed, and what the user tapped would seem to do nothing. */

@@ -5,6 +5,11 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
+const forms = new Set<CoreUnsavedForm>();
+
+/** Whether something written on any page would be lost with it, since no draft holds it. */
+export const hasUnkeptForm = (): boolean => [...forms].some((form) => form.isUnkept());
+
 /** What a form says of itself. */
 export interface CoreUnsavedFormOptions {
     /** The form's element, by which editors know their form: `viewChild<ElementRef<HTMLFormElement>>('form')`. */
@@ -29,12 +34,20 @@ export class CoreUnsavedForm {
 
     constructor(private readonly options: CoreUnsavedFormOptions) {
         const warn = (event: BeforeUnloadEvent): void => {
-            if (!this.isSettled && (this.wasRefused || this.options.isUnkept())) {
+            if (this.isUnkept()) {
                 event.preventDefault();
             }
         };
         window.addEventListener('beforeunload', warn);
-        inject(DestroyRef).onDestroy(() => window.removeEventListener('beforeunload', warn));
+        forms.add(this);
+        inject(DestroyRef).onDestroy(() => {
+            forms.delete(this);
+            window.removeEventListener('beforeunload', warn);
+        });
+    }
+
+    isUnkept(): boolean {
+        return !this.isSettled && (this.wasRefused || this.options.isUnkept());
     }
 
     /** Asks whether what was written may be lost. Then its drafts go. */

@@ -1,4 +1,17 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, effect, inject, input, signal, viewChild } from '@angular/core';
+import {
+    afterRenderEffect,
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
 import type { CorePage } from '@navigation/pages';
@@ -11,7 +24,7 @@ import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
     selector: 'core-ion-tab',
     template: `
         @if (first(); as page) {
-            <core-nav [root]="page.name" [rootParams]="page.params" />
+            <core-nav [root]="page.name" [rootParams]="page.params" [isSeen]="isSeen()" />
         }
     `,
     styles: `
@@ -44,17 +57,28 @@ export class CoreIonTabComponent implements CoreIonTab {
     readonly enabled = input(true, { transform: booleanAttribute });
     readonly show = input(true, { transform: booleanAttribute });
 
+    readonly heldTitle = signal('');
+
     /** The first page as it was when the tab opened. A later one takes its place in `goToRoot`, once the user agreed. */
     protected readonly first = signal<{ name: CorePage; params: NavParams } | undefined>(undefined);
 
     private readonly tabs = inject(CoreIonTabsComponent);
     private readonly nav = viewChild(CoreNavComponent);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    protected readonly isSeen = computed(() => this.isSelected() && !this.tabs.covered());
 
     readonly id = this.tabs.newTabId();
 
     constructor() {
         // A link from outside leads to a page that no tab stands for.
-        effect(() => this.controller?.wayOut.set(this.show() ? undefined : () => this.tabs.goBack() || this.tabs.select(1)));
+        effect(() => this.controller?.wayOut.set(this.show() ? undefined : () => void this.tabs.leaveSelected()));
+        afterRenderEffect(() => {
+            if (this.show()) {
+                this.heldTitle.set('');
+            } else if (!this.isSelected()) {
+                untracked(() => this.heldTitle.set(this.mayRefuse() ? this.tabTitle() || this.readTitle() : ''));
+            }
+        });
     }
 
     get controller(): NavController | undefined {
@@ -68,6 +92,23 @@ export class CoreIonTabComponent implements CoreIonTab {
     /** Whether pages stand above the tab's first one. */
     isBelowRoot(): boolean {
         return (this.controller?.pages().length ?? 0) > 1;
+    }
+
+    isOpen(): boolean {
+        return !!this.first();
+    }
+
+    mayRefuse(): boolean {
+        return !!this.controller?.mayRefuse();
+    }
+
+    async canLeave(): Promise<boolean> {
+        return (await this.controller?.canLeave()) ?? true;
+    }
+
+    close(): void {
+        this.first.set(undefined);
+        this.heldTitle.set('');
     }
 
     open(): void {
@@ -84,7 +125,7 @@ export class CoreIonTabComponent implements CoreIonTab {
         }
     }
 
-    /** Back to the first page. It is made anew when its name or parameters changed meanwhile. */
+    /** Back to the first page. It is made anew when another one, or something on it, was asked for since: that may have been left. */
     async goToRoot(animate: boolean): Promise<void> {
         const controller = this.controller;
         const root = this.root();
@@ -95,10 +136,20 @@ export class CoreIonTabComponent implements CoreIonTab {
         // Another first page may be on its way, which this one replaces.
         await controller.settled();
         const first = controller.pages()[0];
-        if (first?.name === root && JSON.stringify(first.params) === JSON.stringify(this.rootParams())) {
+        const params = this.rootParams();
+        const asksNothing = !Object.keys(params).length && !!first && !Object.keys(first.params).length;
+        if (first?.name === root && (first.params === params || asksNothing)) {
             await controller.popToRoot({ animate });
         } else {
-            await controller.setRoot(root, this.rootParams());
+            await controller.setRoot(root, params);
         }
+    }
+
+    private readTitle(): string {
+        const page = [...this.host.querySelectorAll('.ion-page:not(.ion-page-hidden)')].findLast((one) =>
+            one.querySelector(':scope > ion-header ion-title'),
+        );
+
+        return page?.querySelector('ion-title')?.textContent?.trim() || '…';
     }
 }

@@ -31,7 +31,16 @@ export interface CoreIonTab {
     readonly tabBadge: Signal<string | number | undefined>;
     readonly enabled: Signal<boolean>;
     readonly show: Signal<boolean>;
+    /** What is on it, while that may be lost and nothing else leads there: then it has a button all the same. */
+    readonly heldTitle: Signal<string>;
+    /** Whether it has pages. */
+    isOpen(): boolean;
+    /** Whether its page may want to ask before it is left. */
+    mayRefuse(): boolean;
+    canLeave(): Promise<boolean>;
     open(): void;
+    /** Lets go of all its pages. */
+    close(): void;
     isBelowRoot(): boolean;
     goToRoot(animate: boolean): Promise<void>;
     /** Opens the first page that the tab would have now above those that stand on it. */
@@ -58,6 +67,8 @@ export class CoreIonTabsComponent implements OnDestroy {
     /** While false the tabs wait, and selections are remembered. */
     readonly loaded = input(true, { transform: flag });
     readonly hidden = input(false, { transform: flag });
+    /** Whether something else lies above the tabs, so that nobody sees their pages. */
+    readonly covered = input(false, { transform: flag });
     readonly selectedIndex = input(0);
     readonly tabsPlacement = input<'bottom' | 'side'>('bottom');
     readonly tabsLayout = input<'title-hide' | 'title-show'>('title-show');
@@ -66,7 +77,7 @@ export class CoreIonTabsComponent implements OnDestroy {
     readonly initialized = signal(false);
     readonly selectedTab = signal<CoreIonTab | undefined>(undefined);
 
-    protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show()));
+    protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show() || tab.heldTitle()));
 
     private readonly firstSelection = linkedSignal(() => this.selectedIndex());
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -122,6 +133,10 @@ export class CoreIonTabsComponent implements OnDestroy {
             return tab.openAbove();
         }
         if (await this.confirmGoToRoot(tab)) {
+            if (tab.mayRefuse()) {
+                // Nobody can answer for a page that they don't see.
+                this.show(tab);
+            }
             const selected = tab === this.selectedTab();
             await tab.goToRoot(selected);
             if (!selected) {
@@ -130,11 +145,38 @@ export class CoreIonTabsComponent implements OnDestroy {
         }
     }
 
+    /** The way back from the first page of a tab without a button. What only was there goes, once it agrees. */
+    async leaveSelected(): Promise<void> {
+        const tab = this.selectedTab();
+        if (!tab || (!tab.tabTitle() && !(await tab.canLeave())) || tab !== this.selectedTab()) {
+            return;
+        }
+        if (!this.goToPrevious()) {
+            await this.select(1);
+        }
+        if (!tab.tabTitle()) {
+            tab.close();
+        }
+    }
+
     /** Walks through the tabs selected before, and in the end to the first one. */
     goBack(): boolean {
         const selected = this.selectedTab();
+        if (selected && !selected.show() && !selected.tabTitle()) {
+            void this.leaveSelected();
+
+            return true;
+        }
+
+        return this.goToPrevious();
+    }
+
+    private goToPrevious(): boolean {
+        const selected = this.selectedTab();
         const tabs = this.tabs();
-        const previous = this.history.findLast((tab) => tab !== selected && tabs.includes(tab) && tab.enabled());
+        const previous = this.history.findLast(
+            (tab) => tab !== selected && tabs.includes(tab) && (tab.enabled() || tab.heldTitle()),
+        );
         if (previous) {
             this.history = this.history.filter((tab) => tab !== selected && tab !== previous);
             this.show(previous);

@@ -152,7 +152,20 @@ export class AddonMessagesOpenConversation {
                 throw error;
             }
         }
-        await Promise.all([early ?? this.refresh(true), this.loadMember()]);
+        // Without one, the site has just said that there is nothing to read.
+        await Promise.all([early ?? (this.source ? this.refresh(true) : this.showWaiting()), this.loadMember()]);
+    }
+
+    /** Shows what a slow site has told after all, also how much of it is unread. */
+    async takeOver(): Promise<void> {
+        if (this.source && this.hasConversations) {
+            const { OnlyCache } = CoreSitesReadingStrategy;
+            const stored = await this.findConversation(this.getId(), OnlyCache).catch(() => undefined);
+            if (stored) {
+                this.take(stored);
+            }
+        }
+        await this.refresh();
     }
 
     /** Looks for what is new. One look at a time: whoever asks meanwhile gets that one. */
@@ -306,6 +319,10 @@ export class AddonMessagesOpenConversation {
     }
 
     private async readNewest(): Promise<void> {
+        if (!this.source && this.hasConversations) {
+            // The other one may have begun to talk.
+            await this.utils.ignoreErrors(this.findConversation().then((conversation) => this.take(conversation)));
+        }
         const { source } = this;
         if (!source) {
             return this.showWaiting();

@@ -15,8 +15,8 @@ export class AddonMessagesReadMarks {
     readonly unreadFrom = signal<number | undefined>(undefined);
 
     private isFirst = true;
-    /** The newest message of somebody else that is known to be read. */
-    private readUpTo = 0;
+    /** The newest message of somebody else that is known to be read; 0 while they have written none. */
+    private readUpTo?: number;
 
     /**
      * @param page The newest messages of the site.
@@ -54,7 +54,7 @@ export class AddonMessagesReadMarks {
         if (typeof other === 'number') {
             return received.filter(({ read }) => !read);
         }
-        const newer = this.readUpTo ? received.filter(({ id }) => Number(id) > this.readUpTo).length : 0;
+        const newer = received.filter(({ id }) => Number(id) > (this.readUpTo ?? Infinity)).length;
         const count = Math.max(newer, other.unreadcount ?? 0);
 
         return count ? received.slice(-count) : [];

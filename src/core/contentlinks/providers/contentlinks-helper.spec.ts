@@ -17,7 +17,7 @@ const URL = 'https://a.example/course/view.php?id=2';
 
 describe('CoreContentLinksHelperProvider', () => {
     const action = vi.fn();
-    const login = { redirect: vi.fn(), loadPageInMainMenu: vi.fn() };
+    const login = { redirect: vi.fn(), loadPageInMainMenu: vi.fn(), canLeaveAccount: async () => true };
     let helper: CoreContentLinksHelperProvider;
     let sites: CoreSitesProvider;
     let root: TestStack;

@@ -72,7 +72,7 @@ export class CoreContentLinksHelperProvider {
         if (checkRoot) {
             const { site } = await this.sitesProvider.isStoredRootURL(url, username);
             if (site) {
-                void this.handleRootURL(site, openBrowserRoot).catch((error) => this.domUtils.showErrorModal(error));
+                void this.handleRootURL(site, openBrowserRoot, true).catch((error) => this.domUtils.showErrorModal(error));
 
                 return true;
             }
@@ -96,7 +96,7 @@ export class CoreContentLinksHelperProvider {
         const open = async (): Promise<void> => {
             if (action.sites.length === 1) {
                 await action.action(action.sites[0], navCtrl);
-            } else {
+            } else if (await CoreLoginHelper.instance.canLeaveAccount()) {
                 this.goToChooseSite(url);
             }
         };

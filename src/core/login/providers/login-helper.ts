@@ -113,6 +113,10 @@ export class CoreLoginHelperProvider {
         return this.navigation.redirect(page, params, siteId);
     }
 
+    canLeaveAccount(): Promise<boolean> {
+        return this.navigation.canLeaveAccount();
+    }
+
     // What a site asks for while its account is in use.
 
     sessionExpired(data: CoreEventSessionExpiredData): Promise<void> {

@@ -1,6 +1,9 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
+import { CoreModals } from '@navigation/modals';
+import { hasUnkeptForm } from '@navigation/unsaved-form';
 import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -9,6 +12,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { getFixedSiteUrl } from './site-settings';
 
@@ -38,6 +42,8 @@ export class CoreLoginNavigation {
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly translate = inject(TranslateService);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     /** What is to open in the main menu as soon as there is one. */
@@ -159,6 +165,8 @@ export class CoreLoginNavigation {
                 : this.app.getRootNavController().setRoot('CoreLoginSitesPage'));
         } else if (this.sites.isCurrentSite(siteId)) {
             await this.loadPageInMainMenu(page, params);
+        } else if (!(await this.canLeaveAccount())) {
+            return;
         } else if (this.sitePlugins.hasSitePluginsLoaded) {
             // Logging out starts the app again, which then goes there.
             this.app.storeRedirect(siteId, page, params);
@@ -167,6 +175,11 @@ export class CoreLoginNavigation {
             await this.sites.logout();
             await this.loadSiteAndPage(page, params, siteId);
         }
+    }
+
+    /** Asks before what is written in any tab is lost with its account. Drafts wait there until the user is back. */
+    async canLeaveAccount(): Promise<boolean> {
+        return !hasUnkeptForm() || promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')));
     }
 
     /** Whether the main menu of the current account stands on the stack, below whatever is shown. */
@@ -191,7 +204,7 @@ export class CoreLoginNavigation {
     private async reloadPlace(): Promise<void> {
         const nav = this.app.getRootNavController().getActiveChild();
         const page = nav.active();
-        if (page && nav.parent && !nav.mayRefuse() && !hasTypedText()) {
+        if (page && nav.parent && !nav.mayRefuse() && !this.modals.hasOpen() && !hasTypedText()) {
             // Put in its place: a push of the page that is shown already opens nothing.
             if (await nav.insert(nav.pages().length, pageNamed(page.name), page.params, { animate: false })) {
                 await nav.remove(page, 1, { animate: false });

@@ -121,10 +121,12 @@ export class CoreCustomURLSchemesProvider {
                 return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
             }
             if (!data.redirect) {
-                return this.linksHelper.handleRootURL(await this.sites.getSite(siteIds[0]), false);
+                return this.linksHelper.handleRootURL(await this.sites.getSite(siteIds[0]), false, true);
             }
 
-            return this.openRedirect(data, siteIds[0]);
+            const username = siteId ? (await this.sites.getSite(siteId)).getInfo()?.username : data.username;
+
+            return this.openRedirect({ ...data, username }, siteIds[0]);
         });
     }
 
@@ -239,6 +241,9 @@ export class CoreCustomURLSchemesProvider {
             await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
 
             if (!isSSONeeded) {
+                if (!(await this.loginHelper.canLeaveAccount())) {
+                    return;
+                }
                 const willReload = this.sitePlugins.hasSitePluginsLoaded;
                 if (willReload) {
                     this.app.storeRedirect(CoreConstants.NO_SITE_ID, page, params);

@@ -97,7 +97,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     );
     protected readonly canMute = inject(AddonMessagesProvider).isMuteConversationEnabled();
     protected readonly isLoaded = signal(false);
-    protected readonly screen = new CoreContentScreen(() => this.talk.refresh());
+    protected readonly screen = new CoreContentScreen(() => this.talk.takeOver());
     protected readonly loadMoreError = signal(false);
     protected readonly draft = new CoreEditorMessageDraft(this.siteId);
     protected readonly isDeleting = signal(false);

@@ -266,7 +266,9 @@ export class AddonMessagesGroupConversationsPage {
         );
         screen.on(
             AddonMessagesProvider.OPEN_CONVERSATION_EVENT,
-            ({ userId }) => this.gotoConversation(lists.findConversation(undefined, userId)?.id, userId),
+            ({ userId }) =>
+                // A list above this one, such as that of a search, has the conversation beside it.
+                screen.isOnScreen() && this.gotoConversation(lists.findConversation(undefined, userId)?.id, userId),
             siteId,
         );
         screen.on(

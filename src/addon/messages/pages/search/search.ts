@@ -91,6 +91,11 @@ export class AddonMessagesSearchPage {
 
     constructor() {
         this.screen.on(
+            AddonMessagesProvider.OPEN_CONVERSATION_EVENT,
+            ({ userId }) => this.screen.isOnScreen() && this.open({ userId }),
+            this.siteId,
+        );
+        this.screen.on(
             AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
             ({ userId, userBlocked, userUnblocked }) => {
                 if (userBlocked || userUnblocked) {
@@ -153,7 +158,7 @@ export class AddonMessagesSearchPage {
         }
         const conversationId = ('conversationid' in result && result.conversationid) || undefined;
         this.selectedResult.set(this.getKey(result));
-        void this.splitView().push('AddonMessagesDiscussionPage', conversationId ? { conversationId } : { userId: result.id });
+        this.open(conversationId ? { conversationId } : { userId: result.id });
     }
 
     protected clear(): void {
@@ -163,6 +168,10 @@ export class AddonMessagesSearchPage {
 
     protected getKey(result: Result): string {
         return 'messageid' in result ? `message ${result.messageid}` : `user ${result.id}`;
+    }
+
+    private open(talk: { conversationId: number } | { userId: number }): void {
+        void this.splitView().push('AddonMessagesDiscussionPage', talk);
     }
 
     private openFirst(): void {

@@ -15,6 +15,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreModals } from '@navigation/modals';
 import { NavController, NavParams } from '@navigation/nav-controller';
 import { pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
@@ -35,7 +36,7 @@ import { CoreMainMenuProvider } from '../../providers/mainmenu';
 interface MenuTab {
     readonly key: string;
     readonly handler: CoreMainMenuHandlerToDisplay;
-    /** Kept alive although there is no place for its button, since the user is on it. */
+    /** Kept alive although there is no place for its button, since the user has something on it. */
     readonly hide: boolean;
     readonly params: NavParams | undefined;
 }
@@ -66,6 +67,8 @@ export class CoreMainMenuPage implements OnInit {
     /** Shows a page that is no tab's first one. */
     protected readonly redirect = signal<CoreEventLoadPageMainMenuData | undefined>(undefined);
     protected readonly loaded = computed(() => this.menuDelegate.areHandlersLoaded());
+    /** Whether a page above the menu has the whole window, as the login has when a session is over. */
+    protected readonly isCovered = signal(false);
     protected readonly isOnline = signal(true);
     protected readonly justCameOnline = signal(false);
     /** How much refused work waits under "More", so that people learn of it wherever they are. */
@@ -77,6 +80,7 @@ export class CoreMainMenuPage implements OnInit {
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly menuProvider = inject(CoreMainMenuProvider);
+    private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
     private readonly network = inject(DeviceNetwork);
     private readonly sitesProvider = inject(CoreSitesProvider);
@@ -100,7 +104,7 @@ export class CoreMainMenuPage implements OnInit {
             const data = this.pendingRedirect();
             if (data && this.showTabs() && this.loaded()) {
                 this.pendingRedirect.set(undefined);
-                untracked(() => this.handleRedirect(data));
+                untracked(() => void this.handleRedirect(data));
             }
         });
     }
@@ -137,11 +141,21 @@ export class CoreMainMenuPage implements OnInit {
         void this.openUrl();
     }
 
+    ionViewWillLeave(): void {
+        this.isCovered.set(true);
+        this.modals.setAside();
+    }
+
+    ionViewWillEnter(): void {
+        this.isCovered.set(false);
+        this.modals.bringBack();
+    }
+
     protected resized(): void {
         this.windowSize.update((count) => count + 1);
     }
 
-    /** Works out which entries stand as tabs. The tab that the user is on stays alive even when its button no longer fits. */
+    /** Works out which entries stand as tabs. Those that the user has opened stay alive even when their buttons no longer fit. */
     private initHandlers(handlers: readonly CoreMainMenuHandlerToDisplay[]): void {
         this.tabsPlacement.set(this.menuProvider.getTabPlacement());
 
@@ -154,16 +168,23 @@ export class CoreMainMenuPage implements OnInit {
             return existing ? { ...existing, handler, hide: false } : { key, handler, hide: false, params: handler.pageParams };
         });
 
-        const selectedId = this.mainTabs()?.selectedTab()?.root();
-        const selected = current.find((tab) => tab.handler.page === selectedId);
-        if (selected && handlers.length && !tabs.some((tab) => tab.key === selected.key)) {
-            tabs.push({ ...selected, hide: true });
+        const open = this.mainTabs()
+            ?.tabs()
+            .filter((tab) => tab.isOpen())
+            .map((tab) => tab.root());
+        const kept = current.filter(({ key, handler }) => open?.includes(handler.page) && !tabs.some((tab) => tab.key === key));
+        if (handlers.length) {
+            tabs.push(...kept.map((tab) => ({ ...tab, hide: true })));
         }
 
         this.tabs.set(tabs.sort((a, b) => b.handler.priority - a.handler.priority));
     }
 
-    private handleRedirect(data: CoreEventLoadPageMainMenuData): void {
+    private async handleRedirect(data: CoreEventLoadPageMainMenuData): Promise<void> {
+        if (this.modals.hasOpen() && !(await this.modals.leaveAll())) {
+            // It would open where nobody sees it.
+            return;
+        }
         const index = this.tabs().findIndex((tab) => tab.handler.page === data.redirectPage);
         if (index >= 0) {
             const params = { ...data.redirectParams };

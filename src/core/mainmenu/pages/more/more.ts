@@ -182,6 +182,9 @@ export class CoreMainMenuMorePage {
     }
 
     protected async logout(): Promise<void> {
+        if (!(await this.loginHelper.canLeaveAccount())) {
+            return;
+        }
         // A second tap would leave once more, and take the list of accounts away from under the user's hand.
         const modal = this.domUtils.showModalLoading();
         try {

@@ -1,10 +1,12 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
     DestroyRef,
     effect,
     inject,
+    Injector,
     signal,
     untracked,
     viewChild,
@@ -80,6 +82,9 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     private fileObserver?: CoreEventObserver;
     private observedFile?: string;
     private isOpeningPage = false;
+    private readonly injector = inject(Injector);
+    /** What ended when another page covered this one. */
+    private ended?: { fileUrl?: string };
 
     constructor() {
         super();
@@ -107,8 +112,19 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
             }
         }
         await this.frame()?.close();
+        this.ended = this.played();
 
         return true;
+    }
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        const { ended } = this;
+        if (ended) {
+            this.ended = undefined;
+            this.played.set(undefined);
+            afterNextRender(() => this.played.set(ended), { injector: this.injector });
+        }
     }
 
     protected async loadActivity(activity: AddonModH5PActivityData): Promise<void> {

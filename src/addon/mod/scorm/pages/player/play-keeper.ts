@@ -67,6 +67,7 @@ export class AddonModScormPlayKeeper {
 
     begin(scorm: AddonModScormRecord, open: AddonModScormOpenAttempt): void {
         this.play = { scorm, open };
+        this.isLeaving = false;
         this.isOffline.set(open.isOffline);
     }
 

@@ -140,6 +140,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     private access: AddonModScormAccessInformation = {};
     private editing?: CoreSyncEditing;
     private isChanging = false;
+    /** The object that ended when another page covered this one. */
+    private ended?: AddonModScormTocEntry;
 
     ngOnInit(): void {
         void this.start();
@@ -149,6 +151,15 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         void this.keeper.leave().finally(() => this.editing?.end());
     }
 
+    /** The package has come to its end when the page was left, and begins anew where it was. */
+    ionViewWillEnter(): void {
+        if (this.ended) {
+            this.isChanging = false;
+            this.played.set([]);
+            void this.start();
+        }
+    }
+
     /** The package has its last words before the page goes. */
     async ionViewCanLeave(): Promise<boolean> {
         this.isChanging = true;
@@ -156,6 +167,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         await this.keeper.end();
         // The activity below shows what came of it, and sends the rest.
         this.editing?.end();
+        this.editing = undefined;
+        this.ended = this.current();
 
         return true;
     }
@@ -173,7 +186,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             }
             await this.editing.ready;
             const [play, access] = await Promise.all([
-                this.opener.open(scorm, this.mode(), this.newAttempt(), this.siteId),
+                this.opener.open(scorm, this.mode(), this.newAttempt() && !this.ended, this.siteId),
                 this.scorms.getAccessInformation(scorm.id, options).catch(() => ({})),
             ]);
             this.scorm.set(scorm);
@@ -192,6 +205,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                 await this.keeper.keep([{ scoid: first.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
             }
             await this.loadSco(first);
+            this.ended = undefined;
         } catch (error) {
             this.screen.showLoadError(error, 'addon.mod_scorm.errorgetscorm');
         } finally {
@@ -262,7 +276,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     private findFirst(scorm: AddonModScormRecord, { isNew, mode }: AddonModScormOpenAttempt): AddonModScormTocEntry | undefined {
         const contents = this.contents();
-        const wanted = this.scoId() || (isNew ? Number(scorm.launch) : 0);
+        const wanted = this.ended?.id || this.scoId() || (isNew ? Number(scorm.launch) : 0);
 
         return contents.find((sco) => sco.id === wanted && isPlayable(sco)) ?? getFirstSco(contents, mode);
     }
