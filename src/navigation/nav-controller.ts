@@ -195,6 +195,8 @@ export class NavController {
     /** Completes when the changes asked for so far are done. */
     async settled(): Promise<void> {
         await this.queue;
+        const active = this.active();
+        await (active && this.inner.get(active))?.settled();
     }
 
     /** Makes a stack a part of a page, which then cannot be left while the page shown on it refuses. */

@@ -78,7 +78,11 @@ export class CoreNavComponent implements NavView, OnDestroy {
         defineCustomElement();
         for (const name of [...ENTERING, ...LEAVING]) {
             // What moves out of sight is neither entered nor left.
-            this.host.addEventListener(name, (event) => !this.wasSeen && !this.isTelling && event.stopImmediatePropagation(), true);
+            this.host.addEventListener(
+                name,
+                (event) => !this.wasSeen && !this.isTelling && event.stopImmediatePropagation(),
+                true,
+            );
         }
         afterRenderEffect(() => {
             const isSeen = this.isSeen();

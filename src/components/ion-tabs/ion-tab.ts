@@ -76,7 +76,7 @@ export class CoreIonTabComponent implements CoreIonTab {
             if (this.show()) {
                 this.heldTitle.set('');
             } else if (!this.isSelected()) {
-                untracked(() => this.heldTitle.set(this.mayRefuse() ? this.tabTitle() || this.readTitle() : ''));
+                untracked(() => void this.holdPages());
             }
         });
     }
@@ -145,11 +145,18 @@ export class CoreIonTabComponent implements CoreIonTab {
         }
     }
 
-    private readTitle(): string {
-        const page = [...this.host.querySelectorAll('.ion-page:not(.ion-page-hidden)')].findLast((one) =>
-            one.querySelector(':scope > ion-header ion-title'),
-        );
+    private async holdPages(): Promise<void> {
+        // One may still be on its way when another tab is chosen.
+        await this.controller?.settled();
+        if (!this.isSelected() && !this.show()) {
+            this.heldTitle.set(this.mayRefuse() ? this.tabTitle() || this.readTitle() : '');
+        }
+    }
 
-        return page?.querySelector('ion-title')?.textContent?.trim() || '…';
+    /** What the innermost page on it is called. */
+    private readTitle(): string {
+        const titles = this.host.querySelectorAll('.ion-page:not(.ion-page-hidden) ion-title');
+
+        return [...titles].findLast((title) => !title.closest('.ion-page-hidden'))?.textContent?.trim() || '…';
     }
 }

@@ -20,6 +20,7 @@ import { getFixedSiteUrl } from './site-settings';
 const PAGE_PATIENCE = 5000;
 
 const MAIN_MENU = 'CoreMainMenuPage';
+const NOTHING_CHOSEN = 'CoreSplitViewPlaceholderPage';
 
 /** Stands for a page name: opens the course in the parameters in the way of its format. */
 export const OPEN_COURSE = pageNamed('open_course');
@@ -189,11 +190,20 @@ export class CoreLoginNavigation {
 
     /** The page that the user is on in the main menu, to come back to even if the app is closed meanwhile. */
     rememberPlace(): NavPage | undefined {
-        const root = this.app.getRootNavController();
-        const nav = root.getActiveChild();
-        this.place = nav === root ? undefined : nav.active();
+        const nav = this.findStack();
+        this.place = nav.parent && nav.active();
 
         return this.place;
+    }
+
+    /** The stack that people look at: that of the list, as long as nothing of it is open. */
+    private findStack(): NavController {
+        let nav = this.app.getRootNavController().getActiveChild();
+        while (nav.parent && nav.active()?.name === NOTHING_CHOSEN) {
+            nav = nav.parent;
+        }
+
+        return nav;
     }
 
     private findMainMenu(nav: NavController): NavPage | undefined {
@@ -202,7 +212,7 @@ export class CoreLoginNavigation {
 
     /** Opens the page afresh that could not load while the session was over, unless it holds what the user wrote. */
     private async reloadPlace(): Promise<void> {
-        const nav = this.app.getRootNavController().getActiveChild();
+        const nav = this.findStack();
         const page = nav.active();
         if (page && nav.parent && !nav.mayRefuse() && !this.modals.hasOpen() && !hasTypedText()) {
             // Put in its place: a push of the page that is shown already opens nothing.

@@ -27,6 +27,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         goToSiteInitialPage: vi.fn(),
         tellWhoIsLoggedIn: vi.fn(),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
+        canLeaveAccount: async () => true,
     };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
     const confirm = vi.fn(async () => undefined);

@@ -1,0 +1,111 @@
+// One person with several conversations, accounts and forms at once, led to and fro by notifications and links.
+import type { Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { offerServices } from './services.ts';
+import { courseButton, dialog, expect, followLink, launchWithToken, logInAs, openTab, screen, test } from './support.ts';
+
+const STUDENT = 2;
+const TEACHER = 3;
+const MATEO = 11;
+const YUKI = 12;
+
+const talk = (app: Page, name: string) =>
+    screen(app, 'addon-messages-discussion').filter({ has: app.locator('ion-title', { hasText: name }), visible: true });
+
+const field = (app: Page, name: string) => talk(app, name).getByRole('textbox');
+
+/** Taps a message that was pushed to an account. */
+const tapPush = (app: Page, site: RunningDemoSite, to: number, from: number) =>
+    app.evaluate(
+        (data) =>
+            findService<{ notificationClicked(data: object): Promise<void> }>('notificationClicked').notificationClicked(data),
+        { siteurl: site.url, usertoid: to, userfromid: from, notif: 0 },
+    );
+
+const write = (site: RunningDemoSite, from: 'teacher' | 'student', to: number, text: string) =>
+    site.control.act(from, 'core_message_send_instant_messages', { messages: [{ touserid: to, text }] });
+
+/** What two people said to each other last, as the site has it. */
+async function readLast(site: RunningDemoSite, userId: number): Promise<string> {
+    const { messages } = (await site.control.act('student', 'core_message_get_conversation_between_users', {
+        userid: STUDENT,
+        otheruserid: userId,
+        includecontactrequests: false,
+        includeprivacyinfo: false,
+        messagelimit: 1,
+        newestmessagesfirst: true,
+    })) as { messages: { text: string }[] };
+
+    return messages[0].text;
+}
+
+test('whoever is led between conversations, forms and accounts finds each text where it was', async ({ app, site }) => {
+    await offerServices(app);
+    await app.reload();
+    await logInAs(app, site);
+
+    // The same push leads to the same person again, whoever was talked to since.
+    await tapPush(app, site, STUDENT, MATEO);
+    await field(app, 'Mateo').fill('For Mateo');
+    await tapPush(app, site, STUDENT, YUKI);
+    await field(app, 'Yuki').fill('For Yuki');
+    await talk(app, 'Yuki').getByRole('button', { name: 'Back' }).click();
+    await app.locator('addon-messages-row', { hasText: 'Mateo' }).click();
+    await expect(field(app, 'Mateo')).toHaveValue('For Mateo');
+    await tapPush(app, site, STUDENT, YUKI);
+    await expect(field(app, 'Yuki')).toHaveValue('For Yuki');
+
+    // What comes while another tab is shown is not read.
+    const countMarks = () => site.control.calls().filter((name) => name.includes('mark_all')).length;
+    site.control.forgetRequests();
+    await tapPush(app, site, STUDENT, TEACHER);
+    await field(app, 'Jonas').fill('For Jonas');
+    await expect.poll(countMarks).toBeGreaterThan(0);
+    await openTab(app, 'Home');
+    site.control.forgetRequests();
+    await write(site, 'teacher', STUDENT, 'Are you there?');
+    await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+
+    // A form in a tab, and one that a link has opened, which has no tab.
+    await courseButton(app).click();
+    await app.getByRole('button', { name: /^What did you find/ }).click();
+    const form = screen(app, 'addon-mod-forum-new-discussion').filter({ visible: true });
+    await app.getByRole('button', { name: 'Start a discussion' }).click();
+    await form.getByLabel('Subject').fill('In a tab');
+    const entry = screen(app, 'addon-mod-glossary-edit').filter({ visible: true });
+    await followLink(app, site.control.findAddress('A glossary'), app.getByRole('button', { name: 'Add an entry' }));
+    await app.getByRole('button', { name: 'Add an entry' }).click();
+    await entry.getByLabel('Word or phrase').fill('In no tab');
+    expect(countMarks()).toBe(0);
+
+    await openTab(app, 'Messages');
+    await expect(talk(app, 'Jonas')).toContainText('Are you there?');
+    await expect(field(app, 'Jonas')).toHaveValue('For Jonas');
+    await expect.poll(countMarks).toBeGreaterThan(0);
+    await openTab(app, 'Home');
+    await expect(form.getByLabel('Subject')).toHaveValue('In a tab');
+    await app.getByRole('tab', { name: 'A glossary' }).click();
+    await expect(entry.getByLabel('Word or phrase')).toHaveValue('In no tab');
+
+    // Another account of the same site opens.
+    await launchWithToken(app, site, 'teacher');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await openTab(app, 'More');
+    await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist');
+    await tapPush(app, site, TEACHER, STUDENT);
+    await field(app, 'Amara').fill('From Jonas');
+
+    for (const [id, name] of [
+        [MATEO, 'Mateo'],
+        [YUKI, 'Yuki'],
+        [TEACHER, 'Jonas'],
+    ] as const) {
+        await tapPush(app, site, STUDENT, id);
+        await expect(field(app, name)).toHaveValue(`For ${name}`);
+        await talk(app, name).getByRole('button', { name: 'Send' }).click();
+        await expect.poll(() => readLast(site, id)).toContain(`For ${name}`);
+    }
+    await tapPush(app, site, TEACHER, STUDENT);
+    await expect(field(app, 'Amara')).toHaveValue('From Jonas');
+});
