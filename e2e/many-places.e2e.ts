@@ -85,14 +85,16 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await expect.poll(countMarks).toBeGreaterThan(0);
     await openTab(app, 'Home');
     await expect(form.getByLabel('Subject')).toHaveValue('In a tab');
-    await app.getByRole('tab', { name: 'A glossary' }).click();
+    await app.getByRole('tab', { name: 'Add an entry' }).click();
     await expect(entry.getByLabel('Word or phrase')).toHaveValue('In no tab');
 
     // Another account of the same site opens.
     await launchWithToken(app, site, 'teacher');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
-    await openTab(app, 'More');
-    await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist');
+    await expect(async () => {
+        await openTab(app, 'More');
+        await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist', { timeout: 3000 });
+    }).toPass();
     await tapPush(app, site, TEACHER, STUDENT);
     await field(app, 'Amara').fill('From Jonas');
 
