@@ -176,10 +176,15 @@ describe('rows of files', () => {
 
         await renameTo('c.txt');
         expect(renamed.map(({ fullPath }) => fullPath)).toEqual(['/tmp/c.txt']);
+        // What something else has removed already can still be taken out of the list.
+        await renamed[0].remove();
+        const isDeleted = vi.fn();
+        fixture.componentInstance.onDelete.subscribe(isDeleted);
         const deletion = fixture.componentInstance.deleteFile(new Event('click'));
         await vi.waitUntil(() => TestBed.inject(TestOverlays).alerts.at(-1)?.options.message?.toString().includes('delete this'));
         await TestBed.inject(TestOverlays).alerts.at(-1)!.press('Delete');
         await deletion;
+        expect(isDeleted).toHaveBeenCalledOnce();
         const left = await TestBed.inject(CoreFileProvider).getDirectoryContents('tmp');
         expect(left.map(({ name }) => name)).toEqual(['b.txt']);
 
