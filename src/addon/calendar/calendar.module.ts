@@ -4,6 +4,7 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreCronDelegate } from '@providers/cron';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLocalNotificationData, CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -58,6 +59,11 @@ export class AddonCalendarModule {
             .ready()
             .then(() => whenSettled())
             .then(() => reminders.followAllSites());
+        // A phone keeps the app for days.
+        inject(CoreCronDelegate).register({
+            name: 'AddonCalendarReminders',
+            execute: () => reminders.followAllSites(),
+        });
         inject(CoreLocalNotificationsProvider).registerClick<CoreLocalNotificationData & { eventid?: number }>(
             AddonCalendarProvider.COMPONENT,
             ({ eventid, siteId }) => void this.utils.ignoreErrors(this.openReminded(eventid, siteId)),

@@ -209,6 +209,25 @@ describe('Calendar', () => {
         expect(await reminders.getEventReminders(5, siteId)).toHaveLength(1);
     });
 
+    it('reminds of no event that somebody has cancelled elsewhere', async () => {
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        vi.spyOn(reminders, 'isAvailable').mockReturnValue(true);
+        const soon = dayjs().add(3, 'day');
+        await sync.submitEvent(undefined, eventOn(soon, 'My lecture'), siteId);
+        await sync.submitEvent(undefined, eventOn(soon, 'My exam'), siteId);
+        const find = async (name: string) => (await getDay(soon)).find((event) => event.name === name)!;
+        const [cancelled, kept] = [await find('My lecture'), await find('My exam')];
+        await reminders.followEvents([cancelled, kept], siteId);
+        await site.control.act('student', 'core_calendar_delete_calendar_events', {
+            events: [{ eventid: cancelled.id, repeat: 0 }],
+        });
+        await calendar.invalidateAllEvents(siteId);
+
+        await reminders.followAllSites();
+        expect(await reminders.getEventReminders(cancelled.id, siteId)).toEqual([]);
+        expect(await reminders.getEventReminders(kept.id, siteId)).toHaveLength(1);
+    });
+
     it('leaves a reminder on screen that is shown late because the app was closed', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);

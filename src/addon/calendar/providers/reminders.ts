@@ -4,9 +4,10 @@ import dayjs from 'dayjs';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonCalendarProvider } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
@@ -65,6 +66,7 @@ export class AddonCalendarRemindersProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     private readonly turns = new CoreTurns();
     /** The state of each event when it was last followed. */
@@ -163,9 +165,33 @@ export class AddonCalendarRemindersProvider {
                     await this.forgetEvents(over, siteId);
                 }
                 if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
-                    await this.followEvents(await this.calendar.getEventsList(undefined, undefined, undefined, siteId), siteId);
+                    const events = await this.calendar.getEventsList(undefined, undefined, undefined, siteId);
+                    await this.followEvents(events, siteId);
+                    await this.forgetCancelled(events, siteId);
                 }
             }),
+        );
+    }
+
+    /** Forgets events of the coming weeks that the site has no more. */
+    private async forgetCancelled(listed: readonly AddonCalendarEvent[], siteId: string): Promise<void> {
+        const known = new Set(listed.map(({ id }) => id));
+        const end = Date.now() + AddonCalendarProvider.DAYS_INTERVAL * MINUTES_PER_DAY * 60000;
+        const missing = (await this.localEvents.getAll(siteId)).filter(
+            (event) => event.id > 0 && !known.has(event.id) && !isOver(event) && event.timestart * 1000 < end,
+        );
+        // The list leaves some kinds of events out, so that the site has to say it of each.
+        const isGone = await Promise.all(
+            missing.map(({ id }) =>
+                this.calendar.getEvent(id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).then(
+                    () => false,
+                    (error) => this.utils.isWebServiceError(error),
+                ),
+            ),
+        );
+        await this.forgetEvents(
+            missing.filter((_event, index) => isGone[index]),
+            siteId,
         );
     }
 

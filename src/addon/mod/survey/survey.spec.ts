@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtils } from '@providers/utils/text';
 import { useActivities } from '@testing/activities';
@@ -42,6 +43,28 @@ describe('Surveys', () => {
         await vi.waitUntil(() => element.textContent.includes('You have answered this survey'));
         expect([countSubmissions(), getGroups(element).length]).toEqual([1, 0]);
         expect(await screen.ionViewCanLeave()).toBe(true);
+    });
+
+    it('keep their answers when the app is stopped, until they are sent', async () => {
+        const first = await tests.open<AddonModSurveyIndexComponent>('A survey');
+        answerAll(first.element);
+        const text = first.element.querySelector('textarea')!;
+        text.value = 'More fog, please.';
+        text.dispatchEvent(new Event('input', { bubbles: true }));
+        const getDraft = () =>
+            TestBed.inject(CoreEditorOfflineProvider)
+                .getDraft('module', first.module.id, 'answers')
+                .catch(() => undefined);
+        await vi.waitUntil(async () => (await getDraft())?.drafttext.includes('More fog'));
+        await tests.restart();
+
+        const second = await tests.open<AddonModSurveyIndexComponent>('A survey');
+        await vi.waitUntil(() => second.element.querySelector('textarea')!.value === 'More fog, please.');
+        expect(second.element.querySelectorAll('input:checked')).toHaveLength(7);
+        press(second.element);
+        await confirm();
+        await vi.waitUntil(() => second.element.textContent.includes('You have answered this survey'));
+        expect([countSubmissions(), await getDraft()]).toEqual([1, undefined]);
     });
 
     it('answered without a network are sent later, and once even if the site’s reply gets lost', async () => {

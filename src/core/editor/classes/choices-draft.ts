@@ -1,7 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { FormControl } from '@angular/forms';
 
-import { CoreEditorDraftIdentity, CoreEditorDraftKeeper } from './draft-keeper';
+import { CoreEditorDraftIdentity, CoreEditorDraftKeeper, CoreEditorDraftOwner } from './draft-keeper';
 
 /** What a form says of its choices. */
 export interface CoreEditorChoicesDraftOptions<Choices extends object> {
@@ -19,6 +19,7 @@ export class CoreEditorChoicesDraft<Choices extends object> {
     /** Nothing while all is as it was in the beginning, so that it can begin otherwise next time. */
     private readonly control = new FormControl<string | null>(null);
     private readonly destroyRef = inject(DestroyRef);
+    private owner?: CoreEditorDraftOwner;
     private start: Record<string, unknown> = {};
 
     constructor(private readonly options: CoreEditorChoicesDraftOptions<Choices>) {
@@ -34,10 +35,16 @@ export class CoreEditorChoicesDraft<Choices extends object> {
         if (this.destroyRef.destroyed) {
             return;
         }
-        this.start = this.copy(start);
         element.addEventListener('input', this.changed);
         element.addEventListener('change', this.changed);
-        await this.keeper.start(identity, {
+        if (this.owner) {
+            // The same form was drawn anew.
+            this.owner.element = element;
+
+            return;
+        }
+        this.start = this.copy(start);
+        this.owner = {
             element,
             control: this.control,
             showDraft: (text) => {
@@ -46,7 +53,8 @@ export class CoreEditorChoicesDraft<Choices extends object> {
                 const newer = Object.entries(now).filter(([name, value]) => !isEqual(value, this.start[name]));
                 this.options.show({ ...JSON.parse(text), ...Object.fromEntries(newer) });
             },
-        });
+        };
+        await this.keeper.start(identity, this.owner);
         this.changed();
     }
 

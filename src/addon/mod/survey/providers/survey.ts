@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -75,10 +76,11 @@ export class AddonModSurveyProvider {
         courseId: number,
         answers: AddonModSurveyAnswer[],
         siteId = this.sites.getCurrentSiteId(),
+        draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         const row = await this.offline.answers.create(surveyId, name, courseId, { answers }, siteId);
 
-        return (await AddonModSurveySync.instance.outbox.submit(row, siteId)).sent;
+        return (await AddonModSurveySync.instance.outbox.submit(row, siteId, undefined, draft)).sent;
     }
 
     async submitAnswersOnline(surveyId: number, answers: AddonModSurveyAnswer[], siteId?: string): Promise<void> {

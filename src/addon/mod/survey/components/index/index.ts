@@ -1,9 +1,21 @@
-import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import {
+    afterRenderEffect,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -21,9 +33,10 @@ import { AddonModSurveySyncProvider } from '../../providers/survey-sync';
     imports: [CoreAutoRowsDirective, CoreCourseActivityComponent, CoreFormatTextDirective, IonButton, TranslatePipe],
 })
 export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModSurveySurvey> {
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly surveys = inject(AddonModSurveyProvider);
     private readonly helper = inject(AddonModSurveyHelperProvider);
-    private readonly questionnaire = viewChild<ElementRef<HTMLElement>>('questionnaire');
+    private readonly questionnaire = viewChild<ElementRef<HTMLFormElement>>('questionnaire');
     protected readonly records = this.surveys.records;
     protected readonly offlineWork = inject(AddonModSurveySyncProvider);
 
@@ -39,10 +52,25 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     protected readonly isDone = computed(() => !!this.activity()?.surveydone || this.hasOffline());
     private readonly hasUnsent = computed(() => !this.isDone() && Object.values(this.given()).some(Boolean));
     private readonly unsaved = new CoreUnsavedForm({
-        element: () => undefined,
+        element: this.questionnaire,
         hasChanged: () => this.hasUnsent(),
-        isUnkept: () => this.hasUnsent(),
+        isUnkept: () => false,
     });
+    private readonly draft = new CoreEditorChoicesDraft<Record<string, string>>({
+        read: () => this.given(),
+        show: (given) => this.given.set(given),
+    });
+
+    constructor() {
+        super();
+        afterRenderEffect(() => {
+            const form = this.questionnaire()?.nativeElement;
+            if (form) {
+                const identity = { contextLevel: 'module', contextInstanceId: this.componentId!, elementId: 'answers' };
+                untracked(() => void this.draft.follow(form, identity, {}));
+            }
+        });
+    }
 
     ionViewCanLeave(): Promise<boolean> {
         return this.unsaved.canLeave();
@@ -73,7 +101,10 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         const { id, name } = this.activity()!;
         const isDone = await this.submit({
             confirm: () => this.domUtils.showConfirm(this.translate.instant('core.areyousure')),
-            send: () => this.surveys.submitAnswers(id, name, this.courseId(), this.getAnswers(), this.siteId),
+            send: () =>
+                this.drafts.sendForm(this.questionnaire(), (draft) =>
+                    this.surveys.submitAnswers(id, name, this.courseId(), this.getAnswers(), this.siteId, draft),
+                ),
             errorMessage: 'addon.mod_survey.cannotsubmitsurvey',
         });
         if (isDone) {
