@@ -156,7 +156,10 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
             throw this.translate.instant('addon.mod_assign_submission_onlinetext.wordlimitexceeded', params);
         }
 
-        const waiting: WaitingText = { text: this.textUtils.formatHtmlLines(written), format: 1, itemid: 0 };
+        // Whoever adds a file leaves the text as it is.
+        const before = this.toPlaceholders(plugin.editorfields?.[0]?.text ?? '', plugin).replace(/\r\n?/g, '\n');
+        const text = this.textUtils.formatChangedLines(written, before);
+        const waiting: WaitingText = { text, format: 1, itemid: 0 };
         const files = this.getFilesOf(written, plugin);
         if (files.length) {
             waiting.files = files;
