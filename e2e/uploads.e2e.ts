@@ -1,7 +1,7 @@
 // Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, followLink, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const sheet = (app: Page) => app.locator('ion-action-sheet');
 
@@ -86,6 +86,17 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(refused.getByRole('button', { name: 'essay.txt' })).toBeVisible();
     await refused.getByRole('button', { name: 'Dismiss' }).click();
     await expect(refused).toBeEmpty();
+});
+
+test('a picture that the site refuses is told of in words', async ({ app, site }) => {
+    await logInAs(app, site);
+    const profile = screen(app, 'user-profile');
+    const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+    await followLink(app, `${site.url}/user/profile.php?id=${userid}`, profile);
+    await profile.getByRole('button', { name: 'New picture' }).click();
+    // Its name says that it is one.
+    await chooseFile(app, 'me.png');
+    await expect(dialog(app)).toContainText('The file could not be uploaded.');
 });
 
 test('private files are listed, opened and added, and without a network what was there before', async ({ app, site }) => {
