@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
+import { dialog, expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
 
 const EXAM = 'The skipper’s exam';
 const ROPES = 1;
@@ -90,6 +90,36 @@ test('a device that was left behind takes nothing back that was answered on anot
     const record = await getRecord(site);
     expect(record.slice(0, 2).map(({ state }) => state)).toEqual(['gradedright', 'gradedright']);
     expect(record[DRAWING].html).toContain('North, for the wind.');
+    await phone.context().close();
+});
+
+test('an older answer that could not be saved in time gives way to a newer one of another device', async ({
+    page,
+    site,
+    browser,
+}) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    await page.context().setOffline(true);
+    await player(page).getByRole('textbox').fill('A bowline');
+    await player(page).getByLabel('Bowline').check();
+
+    const phone = await openOtherDevice(browser, site);
+    await open(phone, site, 'Go on with your attempt');
+    await player(phone).getByRole('textbox').fill('Reef knot');
+    await next(phone).click();
+    await expect(player(phone).getByText('Draw your course')).toBeVisible();
+
+    // The computer has a connection again, and saves by itself.
+    await page.context().setOffline(false);
+    await page.clock.runFor(70_000);
+    await expect(dialog(page)).toContainText('answered on another device');
+    await page.clock.fastForward('01:00:05');
+    await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+    expect((await getRecord(site)).slice(0, 2).map(({ state }) => state)).toEqual(['gradedright', 'gradedright']);
     await phone.context().close();
 });
 
@@ -184,4 +214,24 @@ test('six photos go up while the essay is written, and hold no answer back at th
     const { files, html } = (await getRecord(site))[DRAWING];
     expect(html).toContain('North, for the wind.');
     expect(files.sort()).toEqual(names);
+});
+
+test('an assignment that reaches a slow site seconds too late says so, and keeps the text', async ({ app, site }) => {
+    const letter = 'A letter to the harbour master';
+    await logInAs(app, site);
+    const assignment = await openActivity(app, site, letter);
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    const editor = app.locator('page-addon-mod-assign-edit');
+    await editor.locator('[contenteditable=true]').fill('Dear harbour master, one second to go.');
+    // The site is asked in time, and answers when it is over.
+    site.control.slow(3000);
+    site.control.changeModule(site.control.findModule(letter), { settings: { cutoffdate: Math.floor(Date.now() / 1000) + 2 } });
+    await editor.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(dialog(app)).toContainText('takes no more submissions');
+    site.control.behave();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(editor).toContainText('one second to go');
+    await editor.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(assignment.locator('core-refused-work')).toContainText('one second to go');
+    await expect(assignment).toContainText('Nothing handed in yet');
 });

@@ -96,6 +96,29 @@ describe('The rules of quizzes', () => {
         expect(quizzes().shouldShowTimeLeft(['quizaccess_ipaddress', rule], attempt, now + left)).toBe(isShown);
     });
 
+    it('never show time that is not there, however slow the site is to start an attempt, and know it from its next word on', () => {
+        vi.useFakeTimers({ now: 1_000_000_000 });
+        try {
+            const clock = TestBed.inject(AddonModQuizClock);
+            const getDifference = () => Math.round((clock.now() - Date.now()) / 1000);
+            // It starts the attempt at once, and says so 25 seconds later.
+            const sentAt = Date.now();
+            vi.advanceTimersByTime(25_000);
+            clock.set(1_000_000, undefined, sentAt);
+            expect([getDifference(), clock.isKnown()]).toEqual([0, false]);
+            // Another site counts 20 seconds more, and is slow before it starts.
+            clock.set(1_000_045, undefined, sentAt);
+            expect(getDifference()).toBe(45);
+            clock.noteChange(7, 1_000_045);
+            clock.noteHandIn(7, Date.now());
+            vi.advanceTimersByTime(1000);
+            clock.noteChange(7, 1_000_045 + 1);
+            expect([getDifference(), clock.isKnown()]).toEqual([21, true]);
+        } finally {
+            vi.useRealTimers();
+        }
+    });
+
     it.each([
         [undefined, undefined, false, true],
         [undefined, undefined, true, false],
