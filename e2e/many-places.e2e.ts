@@ -15,12 +15,20 @@ const talk = (app: Page, name: string) =>
 
 const field = (app: Page, name: string) => talk(app, name).getByRole('textbox');
 
+interface Accounts {
+    getSites(): Promise<{ id: string; fullName?: string }[]>;
+}
+
 /** Taps a message that was pushed to an account. */
-const tapPush = (app: Page, site: RunningDemoSite, to: number, from: number) =>
+const tapPush = (app: Page, to: string, from: number) =>
     app.evaluate(
-        (data) =>
-            findService<{ notificationClicked(data: object): Promise<void> }>('notificationClicked').notificationClicked(data),
-        { siteurl: site.url, usertoid: to, userfromid: from, notif: 0 },
+        async ({ name, userfromid }) => {
+            const accounts = await findService<Accounts>('getSites').getSites();
+            const site = accounts.find(({ fullName }) => fullName === name)!.id;
+            const pushes = findService<{ notificationClicked(data: object): Promise<void> }>('notificationClicked');
+            await pushes.notificationClicked({ site, userfromid, notif: 0 });
+        },
+        { name: to, userfromid: from },
     );
 
 const write = (site: RunningDemoSite, from: 'teacher' | 'student', to: number, text: string) =>
@@ -46,20 +54,20 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await logInAs(app, site);
 
     // The same push leads to the same person again, whoever was talked to since.
-    await tapPush(app, site, STUDENT, MATEO);
+    await tapPush(app, 'Amara Okafor', MATEO);
     await field(app, 'Mateo').fill('For Mateo');
-    await tapPush(app, site, STUDENT, YUKI);
+    await tapPush(app, 'Amara Okafor', YUKI);
     await field(app, 'Yuki').fill('For Yuki');
     await talk(app, 'Yuki').getByRole('button', { name: 'Back' }).click();
     await app.locator('addon-messages-row', { hasText: 'Mateo' }).click();
     await expect(field(app, 'Mateo')).toHaveValue('For Mateo');
-    await tapPush(app, site, STUDENT, YUKI);
+    await tapPush(app, 'Amara Okafor', YUKI);
     await expect(field(app, 'Yuki')).toHaveValue('For Yuki');
 
     // What comes while another tab is shown is not read.
     const countMarks = () => site.control.calls().filter((name) => name.includes('mark_all')).length;
     site.control.forgetRequests();
-    await tapPush(app, site, STUDENT, TEACHER);
+    await tapPush(app, 'Amara Okafor', TEACHER);
     await field(app, 'Jonas').fill('For Jonas');
     await expect.poll(countMarks).toBeGreaterThan(0);
     await openTab(app, 'Home');
@@ -95,7 +103,7 @@ test('whoever is led between conversations, forms and accounts finds each text w
         await openTab(app, 'More');
         await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist', { timeout: 3000 });
     }).toPass();
-    await tapPush(app, site, TEACHER, STUDENT);
+    await tapPush(app, 'Jonas Lindqvist', STUDENT);
     await field(app, 'Amara').fill('From Jonas');
 
     for (const [id, name] of [
@@ -103,11 +111,11 @@ test('whoever is led between conversations, forms and accounts finds each text w
         [YUKI, 'Yuki'],
         [TEACHER, 'Jonas'],
     ] as const) {
-        await tapPush(app, site, STUDENT, id);
+        await tapPush(app, 'Amara Okafor', id);
         await expect(field(app, name)).toHaveValue(`For ${name}`);
         await talk(app, name).getByRole('button', { name: 'Send' }).click();
         await expect.poll(() => readLast(site, id)).toContain(`For ${name}`);
     }
-    await tapPush(app, site, TEACHER, STUDENT);
+    await tapPush(app, 'Jonas Lindqvist', STUDENT);
     await expect(field(app, 'Amara')).toHaveValue('From Jonas');
 });
