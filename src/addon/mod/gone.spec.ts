@@ -186,4 +186,21 @@ describe('Work for an activity that is gone', () => {
         await sync.removeRefusedWork(refused[0], siteId);
         expect(await TestBed.inject(CoreWaitingWork).find(siteId)).toEqual([]);
     });
+
+    it('is no different from work that a firewall turns away, while one that turns away everything only delays it', async () => {
+        const { siteId, site } = tests;
+        const { course: courseid = 0, instance } = await tests.getModule('A forum');
+        const userid = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+        await kinds['A forum']({ id: Number(instance), courseid, siteId, userid });
+        const sync = TestBed.inject(CoreSyncProvider);
+        const waiting = TestBed.inject(CoreWaitingWork);
+        site.control.fail('error403');
+        await expect(waiting.execute(siteId, true)).rejects.toBeDefined();
+        expect(await sync.getAllRefusedWork(siteId)).toEqual([]);
+
+        site.control.behave();
+        site.control.fail('error403', 'mod_forum_add_discussion');
+        await waiting.execute(siteId, true);
+        expect((await sync.getAllRefusedWork(siteId)).map(({ text }) => text)).toEqual([expect.stringContaining(WRITTEN)]);
+    });
 });

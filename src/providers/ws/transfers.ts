@@ -99,10 +99,17 @@ export class CoreWSTransfers {
 
         try {
             const result = await this.send(path, options, preSets, onProgress);
-            if (await this.http.isContentRefused(result.responseCode, preSets.siteUrl)) {
-                throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
+            let file: CoreWSUploadFileResult;
+            try {
+                file = this.readAnswer(result);
+            } catch (error) {
+                // What the site itself says to it tells more.
+                const isTold = error instanceof CoreWSError;
+                if (!isTold && (await this.http.isContentRefused(result.responseCode, preSets.siteUrl))) {
+                    throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
+                }
+                throw error;
             }
-            const file = this.readAnswer(result);
             this.logger.debug('Successfully uploaded file', path);
 
             return file;
