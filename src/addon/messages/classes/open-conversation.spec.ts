@@ -33,4 +33,21 @@ describe('An open conversation', () => {
         await looking;
         expect(talk.timeline.messages().at(-1)?.text).toContain(text);
     });
+
+    it('shows and reads the first message of somebody with whom nobody had talked', async () => {
+        const somebody = 19;
+        const messages = TestBed.inject(AddonMessagesProvider);
+        const mark = vi.spyOn(messages, 'markAllConversationMessagesRead');
+        const talk = TestBed.runInInjectionContext(() => new AddonMessagesOpenConversation(tests.siteId));
+        await talk.showStored(undefined, somebody);
+        await talk.load();
+        expect(talk.conversation()).toBeUndefined();
+
+        await tests.site.control.act('member9', 'core_message_send_instant_messages', {
+            messages: [{ touserid: 2, text: 'Salut!' }],
+        });
+        await talk.refresh();
+        expect(talk.timeline.messages().at(-1)?.text).toContain('Salut!');
+        expect(mark).toHaveBeenCalledOnce();
+    });
 });
