@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
@@ -7,7 +8,9 @@ import { TestStackModule } from '@testing/stack';
 import { WRITTEN_TEXT } from '@testing/written-text';
 
 import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
+import { AddonModWorkshopAssessmentStrategyComponent } from './components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from './components/evaluation/evaluation';
+import { WorkshopPhase } from './constants';
 import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
 import type { AddonModWorkshopSubmission } from './providers/records';
 import { AddonModWorkshopProvider } from './providers/workshop';
@@ -60,6 +63,40 @@ describe('Forms of workshops', () => {
         again['form'].patchValue({ title: 'Two crabs' });
         await again['save']();
         expect(await read()).toEqual({ ...before, title: 'Two crabs' });
+    });
+
+    it('keep what a reviewer entered for the criteria when the app is stopped', async () => {
+        // The emulated browser lacks it.
+        document.execCommand = () => true;
+        const name = 'Numbers in nature';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { phase: WorkshopPhase.assessment } });
+        const open = async () => {
+            const module = await tests.getModule(name);
+            const workshops = TestBed.inject(AddonModWorkshopProvider);
+            const workshop = await workshops.getWorkshop(module.course!, module.id);
+            const [{ id }] = await workshops.getReviewerAssessments(workshop.id);
+            const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
+            const inputs = { module, workshop, assessmentId: id, edit: true };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            const element: HTMLElement = fixture.nativeElement;
+            const find = () => element.querySelector<HTMLTextAreaElement>('addon-mod-workshop-criterion textarea');
+            await vi.waitUntil(find);
+
+            return { module, id, find: () => find()! };
+        };
+        const { module, id, find } = await open();
+        find().value = 'Count them again.';
+        find().dispatchEvent(new Event('input', { bubbles: true }));
+        const readDraft = () =>
+            TestBed.inject(CoreEditorOfflineProvider)
+                .getDraft('module', module.id, 'answers', { assessment: id })
+                .catch(() => undefined);
+        await vi.waitUntil(async () => (await readDraft())?.drafttext.includes('again'));
+        await tests.restart();
+
+        const again = await open();
+        await vi.waitUntil(() => again.find().value === 'Count them again.');
     });
 
     it('leave of an evaluation what a teacher does not change, and take it after a change that was pointed out', async () => {

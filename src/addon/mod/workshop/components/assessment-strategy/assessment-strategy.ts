@@ -1,4 +1,5 @@
 import {
+    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -26,6 +27,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -135,6 +137,12 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
 
+    /** What was entered for the criteria. */
+    private readonly draft = new CoreEditorChoicesDraft<Record<number, AddonModWorkshopValues>>({
+        read: () => ({ ...this.values() }),
+        show: (entered) => this.values.update((values) => values.map((value, index) => ({ ...value, ...entered[index] }))),
+    });
+
     constructor() {
         effect(() => {
             const modified = this.modified();
@@ -143,6 +151,18 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             if (isOutdated && !untracked(this.isEditing)) {
                 this.isOutdated = true;
                 void untracked(() => this.work.load());
+            }
+        });
+        afterRenderEffect(() => {
+            const form = this.isEditing() && this.work.isReady() && this.formElement()?.nativeElement;
+            if (form) {
+                const identity = {
+                    contextLevel: 'module',
+                    contextInstanceId: this.module().id,
+                    elementId: 'answers',
+                    extraParams: { assessment: this.assessmentId() },
+                };
+                untracked(() => void this.draft.follow(form, identity));
             }
         });
     }
