@@ -20,7 +20,7 @@ export async function readOriginal<T>(
     } catch (error) {
         const shown = CoreUtils.instance.isWebServiceError(error)
             ? undefined
-            : await read(CoreSitesReadingStrategy.OnlyCache).catch(() => undefined);
+            : await read(CoreSitesReadingStrategy.PreferCache).catch(() => undefined);
         if (shown === undefined || getTexts(shown).some(hasTraces)) {
             throw error;
         }
