@@ -39,6 +39,12 @@ function writeHostile(place: string, host: string, siteUrl: string): string {
             `<p><img srcset='${next(file)} 1x' alt=''></p>`,
             `<video poster='${next(file)}' width='9'></video>`,
             `<svg width='9' height='9'><image href='${next(file)}' width='9' height='9'/></svg>`,
+            `<svg width='9' height='9'><image href='${next(file)}' xlink:href='${file}' width='9' height='9'/></svg>`,
+            `<p style='background:url(&quot;${next(`url(${file})`)}&quot;),url(${file})'>j</p>`,
+            `<p style='background:image-set(url(${file}) 1x,url(${next(file)}) 1x)'>k</p>`,
+            `<p><img src='http://${new URL(siteUrl).host}@${next('').slice(2)}' alt=''><img src='http:&#92;&#92;${next(file).slice(2)}' alt=''></p>`,
+            `<video><source src='${next(file)}'><track default src='${next(file)}'></video>`,
+            `<iframe src='${next(file)}' referrerpolicy='unsafe-url'></iframe>`,
         ])
         .join('');
 }

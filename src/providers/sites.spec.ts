@@ -342,6 +342,25 @@ describe('CoreSitesProvider', () => {
         expect(await sites.isTokenOf(id, school.url, await getToken('ann.new'))).toBe(true);
     });
 
+    it('opens the account of nobody else whose id a site that was set up anew gave to this user', async () => {
+        const id = await logIn(school.url);
+        const fetchSiteInfo = CoreSite.prototype.fetchSiteInfo;
+        const answer = vi.spyOn(CoreSite.prototype, 'fetchSiteInfo');
+        const answerWith = (changes: Partial<CoreSiteInfo>) =>
+            answer.mockImplementation(async function (this: CoreSite) {
+                return { ...(await fetchSiteInfo.call(this)), ...changes };
+            });
+
+        answerWith({ username: 'ben', fullname: 'Ben Ito', userprivateaccesskey: 'another' });
+        const other = await logIn(school.url);
+        answerWith({ username: 'amara.ito', fullname: 'Amara Ito' });
+        const married = await logIn(school.url);
+        answer.mockRestore();
+
+        expect(other).not.toBe(id);
+        expect(married).toBe(id);
+    });
+
     it('does not believe a site in another folder of the same host either', () => {
         const info = { siteurl: 'https://www.school.example/learn/', username: 'ann' } as CoreSiteInfo;
 

@@ -40,7 +40,8 @@ export class CoreSiteCheck {
     private readonly services = new Map<string, string>();
 
     async checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
-        const url = this.urlUtils.formatURL(siteUrl);
+        // Phones begin with a capital, and not every site tells how it writes its address, by which its files are known.
+        const url = this.urlUtils.formatURL(siteUrl).replace(/^https?:\/\/[^/?#]+/, (host) => host.toLowerCase());
         if (!this.urlUtils.isHttpURL(url) || !URL.canParse(url)) {
             throw this.failure('core.login.invalidsite');
         }

@@ -93,9 +93,7 @@ export class CoreSiteInformation {
         this.refuseImpostor(namesake?.info, info);
 
         const own = accounts.filter(
-            (account) =>
-                (account.id === renewedId || isSameSite(account.siteUrl, siteUrl)) &&
-                Number(account.info?.userid) === Number(info.userid),
+            (account) => (account.id === renewedId || isSameSite(account.siteUrl, siteUrl)) && isSameUser(account.info, info),
         );
         if (own.length) {
             return (own.find(({ id: known }) => known === renewedId) ?? own.find((account) => account === namesake) ?? own[0]).id;
@@ -124,4 +122,12 @@ export class CoreSiteInformation {
                 : error;
         }
     }
+}
+
+/** A site that was set up anew gives the ids to other people, of whom nothing is as it was. */
+function isSameUser(known: CoreSiteInfo | undefined, info: CoreSiteInfo): boolean {
+    return (
+        Number(known?.userid) === Number(info.userid) &&
+        (['username', 'fullname', 'userprivateaccesskey'] as const).some((name) => !!info[name] && known?.[name] === info[name])
+    );
 }

@@ -140,6 +140,8 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect([check, confirm].map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
         expect(await sites.getSitesIds()).toEqual([own]);
         await handle(`link=${school.url}/mod/page/view.php?id=5`);
+        await handle('https://www.own.example').catch(() => undefined);
+        expect(check).toHaveBeenCalledWith('https://www.own.example');
         loginHelper.isSiteUrlAllowed.mockImplementation(async () => true);
     });
 

@@ -320,9 +320,14 @@ export class CoreCustomURLSchemesProvider {
      * password.
      */
     private async requireAllowed({ siteUrl, token, username }: CoreCustomURLData): Promise<void> {
-        const address = URL.parse(this.urlUtils.formatURL(siteUrl));
-        const isStored = !token && (await this.findSiteIds(siteUrl, username)).length > 0;
-        if (!isStored && !(address && (await this.loginHelper.isSiteUrlAllowed(address.origin + address.pathname)))) {
+        const { origin = '', pathname = '' } = URL.parse(this.urlUtils.formatURL(siteUrl)) ?? {};
+        const url = origin + pathname;
+        const isAllowed =
+            (!token && (await this.findSiteIds(siteUrl, username)).length > 0) ||
+            (!!url &&
+                ((await this.loginHelper.isSiteUrlAllowed(url)) ||
+                    (await this.loginHelper.isSiteUrlAllowed(this.urlUtils.addOrRemoveWWW(url)))));
+        if (!isAllowed) {
             throw new CoreCustomURLSchemesHandleError(this.translate.instant('core.errorurlschemeinvalidsite'));
         }
     }
