@@ -95,3 +95,19 @@ test('a teacher rates a post offline, and sees what that makes of it once the si
     await post.getByRole('button', { name: 'Average of ratings' }).click();
     await expect(app.locator('page-core-rating-ratings')).toContainText('Jonas Lindqvist');
 });
+
+test('a teacher corrects a post in the form that it opens', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' }).click();
+    const post = app.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first();
+    await post.getByRole('button', { name: 'Options of the post' }).click();
+    await app.getByRole('menuitem', { name: 'Edit' }).click();
+    const form = app.locator('page-addon-mod-forum-edit-post');
+    await expect(form.locator('[contenteditable=true]')).toContainText('It sat under the third stone');
+    await form.getByLabel('Subject').fill('A crab that has moulted');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toBeHidden();
+    await expect(post).toContainText('A crab that has moulted');
+    await expect(post).toContainText('Is it ill?');
+});
