@@ -235,3 +235,45 @@ test('an assignment that reaches a slow site seconds too late says so, and keeps
     await expect(assignment.locator('core-refused-work')).toContainText('one second to go');
     await expect(assignment).toContainText('Nothing handed in yet');
 });
+
+for (const goesOn of [false, true]) {
+    test(`photos from the phone and the text of the computer make one essay, ${goesOn ? 'also if both go on' : 'handed in one after the other'}`, async ({
+        page,
+        site,
+        browser,
+    }) => {
+        await page.clock.install();
+        await page.goto('/');
+        await page.getByRole('button', { name: 'Skip' }).click();
+        await logInAs(page, site);
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1 } });
+        await open(page, site, 'Start the quiz');
+        await next(page).click();
+        await expect(player(page).getByText('Draw your course')).toBeVisible();
+        const phone = await openOtherDevice(browser, site);
+        await open(phone, site, 'Go on with your attempt');
+        await expect(player(phone).getByText('Draw your course')).toBeVisible();
+
+        const count = (name: string) => site.control.requests().filter(({ functions }) => functions.includes(name)).length;
+        await player(page).getByRole('textbox').fill('North, for the wind.');
+        await page.clock.runFor(10_000);
+        await expect.poll(() => count('mod_quiz_save_attempt')).toBeGreaterThan(0);
+        const handedIn = count('mod_quiz_process_attempt');
+        await addPhoto(phone, 'chart.jpg');
+        if (goesOn) {
+            await expect.poll(() => count('mod_quiz_process_attempt')).toBeGreaterThan(handedIn);
+            await player(page).getByRole('textbox').fill('North, for the wind. Then home.');
+        } else {
+            await next(phone).click();
+            await expect(player(phone).getByRole('button', { name: 'Hand in' })).toBeVisible();
+        }
+        await next(page).click();
+        await player(page).getByRole('button', { name: 'Hand in' }).click();
+        await dialog(page).getByRole('button', { name: 'OK', exact: true }).click();
+        await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+        const { files, html } = (await getRecord(site))[DRAWING];
+        expect(html).toContain(goesOn ? 'Then home.' : 'North, for the wind.');
+        expect(files).toEqual(['chart.jpg']);
+        await phone.context().close();
+    });
+}

@@ -112,15 +112,20 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
 
     // The clock of the device jumps ahead by an hour: the attempt goes on, since the site knows better.
     await goneOn.getByRole('textbox').fill('Reef knot');
-    await again.clock.fastForward('01:00:00');
-    await expect(goneOn.getByRole('timer')).toBeHidden();
+    const countHandIns = () =>
+        site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    // It asked for the site's time when the attempt was gone on with, and asks again.
+    await expect.poll(countHandIns).toBe(1);
+    await again.clock.setSystemTime(Date.now() + 3_600_000);
+    await expect.poll(countHandIns).toBe(2);
+    await expect(goneOn.getByRole('timer')).toContainText('00:0');
     await expect(goneOn.getByRole('textbox')).toHaveValue('Reef knot');
 
     site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1 } });
     const review = again.locator('page-addon-mod-quiz-review');
     // The app may still be waiting for an earlier answer of the site when the clock jumps.
     await expect(async () => {
-        await again.clock.fastForward('01:00');
+        await again.clock.fastForward('10:00');
         await expect(review).toBeVisible({ timeout: 5000 });
     }).toPass();
     await expect(review).toContainText(/Question 2\s*Correct/);

@@ -113,7 +113,7 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
             if (offline) {
                 answers[`${attachments.name}_offline`] = JSON.stringify(await this.files.store(question, owner));
             } else {
-                await this.files.upload(question, Number(attachments.value), owner);
+                await this.files.upload(question, Number(answers[attachments.name]), owner);
             }
         }
     }

@@ -25,7 +25,7 @@ export class AddonModQuizClock {
     private readonly earlierOffsets = new Map<string, number>();
     /** How far the device's clock was ahead of the time that it runs, when each site told its own. */
     private readonly starts = new Map<string, number>();
-    /** The last hand-in of each attempt, and what the attempt said before it. */
+    /** The last hand-in of each attempt, by the time that the device runs, and what the attempt said before it. */
     private readonly handIns = new Map<string, { sentAt: number; before: number }>();
     private readonly changes = new Map<string, number>();
 
@@ -38,12 +38,15 @@ export class AddonModQuizClock {
     set(time: number, siteId = this.sites.getCurrentSiteId(), sentAt = Date.now()): void {
         this.ranges.delete(siteId);
         this.learn(time, siteId, sentAt);
-        this.starts.set(siteId, Date.now() - performance.now());
     }
 
     noteHandIn(attemptId: number, sentAt: number, siteId = this.sites.getCurrentSiteId()): void {
         const key = `${siteId}#${attemptId}`;
-        this.handIns.set(key, { sentAt, before: this.changes.get(key) ?? Infinity });
+        // Of two on their way nobody knows which one an answer tells of.
+        this.handIns.set(
+            key,
+            this.handIns.get(key) ?? { sentAt: sentAt - getStart(), before: this.changes.get(key) ?? Infinity },
+        );
     }
 
     /** Learns from when an attempt was changed last, in seconds. */
@@ -52,7 +55,7 @@ export class AddonModQuizClock {
         const handIn = this.handIns.get(key);
         this.changes.set(key, time);
         // The site's clock shows at least that, and was there only after the hand-in was sent.
-        this.learn(time, siteId, handIn && time > handIn.before ? handIn.sentAt : undefined);
+        this.learn(time, siteId, handIn && time > handIn.before ? handIn.sentAt + getStart() : undefined);
         this.handIns.delete(key);
     }
 
@@ -68,7 +71,7 @@ export class AddonModQuizClock {
     isKnown(siteId = this.sites.getCurrentSiteId()): boolean {
         const start = this.starts.get(siteId);
 
-        return start !== undefined && Math.abs(Date.now() - performance.now() - start) < JUMP && this.getDoubt(siteId) < JUMP;
+        return start !== undefined && Math.abs(getStart() - start) < JUMP && this.getDoubt(siteId) < JUMP;
     }
 
     /** By how many milliseconds the time may be earlier than `now` tells, because the site was slow to tell its own. */
@@ -88,13 +91,16 @@ export class AddonModQuizClock {
 
     /** @param after A moment before the site's clock showed that time. */
     private learn(time: number, siteId: string, after = -Infinity): void {
-        const known = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
+        const start = getStart();
+        const wasSet = Math.abs(start - (this.starts.get(siteId) ?? start)) >= JUMP;
+        const known = (!wasSet && this.ranges.get(siteId)) || { atLeast: -Infinity, atMost: Infinity };
         const [atLeast, atMost] = [time * 1000 - Date.now(), time * 1000 - after];
         const range = { atLeast: Math.max(known.atLeast, atLeast), atMost: Math.min(known.atMost, atMost) };
         // Seconds are rounded down. What does not fit by more than that was told before the device's clock was set.
         const isPossible = range.atLeast <= range.atMost + 1000;
         this.ranges.set(siteId, isPossible ? range : { atLeast, atMost });
         if (after > -Infinity) {
+            this.starts.set(siteId, start);
             void this.sites
                 .getSite(siteId)
                 .then((site) => site.setLocalSiteConfig(SETTING, this.now(siteId) - Date.now()))
@@ -102,3 +108,6 @@ export class AddonModQuizClock {
         }
     }
 }
+
+/** When the device was started, by its clock. That moves when the clock is set. */
+const getStart = () => Date.now() - performance.now();

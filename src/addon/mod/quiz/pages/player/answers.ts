@@ -8,6 +8,7 @@ import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/prov
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSError } from '@providers/ws';
 
@@ -50,6 +51,8 @@ interface Way {
     isAutomatic?: boolean;
     /** Whether files have to go up first. By default they do, unless it is a draft. */
     waitsForFiles?: boolean;
+    /** Whether there is no time to ask the site anything first. */
+    isUrgent?: boolean;
     /** A question that goes in any case. */
     slot?: number;
 }
@@ -90,6 +93,12 @@ export class AddonModQuizAnswers {
     /** What was sent last of each question. Should the site's reply get lost, this tells whose answers it has. */
     private readonly sent = new Map<number, CoreQuestionAnswers>();
 
+    /**
+     * What another device did to a question of which only the other half is changed here: its text, as long as the fields hold what they
+     * did then, or the area with its files.
+     */
+    private readonly fromSite = new Map<number, { shown: string; text?: CoreQuestionAnswers; files?: CoreQuestionAnswers }>();
+
     constructor(private readonly shown: AddonModQuizShown) {}
 
     /** To be called once all questions of the page are there: from then on it can be told what is changed. */
@@ -121,6 +130,7 @@ export class AddonModQuizAnswers {
         const send = () =>
             this.send((answers) => this.quizzes.processAttempt(play, answers, how), {
                 isAutomatic: how?.timeUp,
+                isUrgent: how?.timeUp,
                 waitsForFiles: !how?.timeUp,
             });
         await this.autoSave.handOver(send, how?.timeUp);
@@ -148,6 +158,7 @@ export class AddonModQuizAnswers {
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
         this.sent.clear();
+        this.fromSite.clear();
         if (this.shown.questions().length) {
             await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
         }
@@ -208,6 +219,12 @@ export class AddonModQuizAnswers {
         }
         const begun = performance.now();
         try {
+            if (!this.shown.play()!.offline && this.changes.getChanged().some((slot) => this.changes.hasNewFiles(slot))) {
+                // Only what is handed in shows on other devices that it is newer: the text of a photo is often written on one.
+                await this.handInOnTheWay();
+
+                return;
+            }
             await this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), {
                 isDraft: true,
                 isAutomatic: true,
@@ -220,6 +237,11 @@ export class AddonModQuizAnswers {
     /** Sends what was changed; once more if the site has moved on meanwhile. */
     private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way = {}): Promise<T> {
         await this.shown.list()?.complete();
+        this.read();
+        const { offline = this.shown.play()!.offline } = way;
+        if (!offline && !way.isUrgent && this.changes.getChanged().some((slot) => this.changes.hasOnlyNewFiles(slot))) {
+            await this.followSite(way);
+        }
         try {
             return await this.sendChanged(send, way);
         } catch (error) {
@@ -238,6 +260,7 @@ export class AddonModQuizAnswers {
         const all = this.read();
         const slots = [...new Set([...this.changes.getChanged(), ...(way.slot ? [way.slot] : [])])];
         const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
+        slots.forEach((slot) => this.takeOver(slot, answers));
         const taken = this.changes.take(slots);
         await this.prepare(answers, slots, way);
         this.offline.classifyAnswersInQuestions(answers).forEach((own, slot) => this.sent.set(slot, toSiteValues(own.answers)));
@@ -273,9 +296,12 @@ export class AddonModQuizAnswers {
         const { slot } = question;
         while (this.shown.questions().includes(question) && !this.changes.isUploaded(slot)) {
             const files = this.changes.countFiles(slot);
-            const answers = Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot);
+            const answers = Object.fromEntries(
+                Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot),
+            );
+            this.takeOver(slot, answers);
             try {
-                await this.types.prepareAnswers(question, Object.fromEntries(answers), false, this.getOwner());
+                await this.types.prepareAnswers(question, answers, false, this.getOwner());
                 this.changes.noteUploaded(slot, files);
             } catch (error) {
                 if (this.utils.isWebServiceError(error)) {
@@ -316,22 +342,47 @@ export class AddonModQuizAnswers {
                 checks[question.slot] &&
                 checks[question.slot].value !== String(answers[checks[question.slot].name]) &&
                 this.changes.getChanged().includes(question.slot) &&
+                !this.changes.hasOnlyNewFiles(question.slot) &&
                 this.isNewer(question, answers),
         );
         if (overtaken.length) {
             this.changes.noteKnown(this.changes.take(overtaken.map(({ slot }) => slot)));
             this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
         }
+        questions.forEach((question) => this.noteOtherHalf(question));
         this.shown.list()?.updateSequenceCheck(checks);
         // The new checks reach the form with the next drawing.
         await new Promise(requestAnimationFrame);
+    }
+
+    /** Notes the text of a question with files, or those files, where nobody has changed them here. */
+    private noteOtherHalf({ html, slot }: AddonModQuizQuestionWSData): void {
+        const fields = Object.entries(this.helper.getAnswersFromForm(convertToElement(html)));
+        const isFiles = ([name]: [string, unknown]) => name.endsWith('_attachments');
+        if (!fields.some(isFiles)) {
+            return;
+        }
+        const text = fields.filter((field) => !isFiles(field) && !field[0].endsWith(':sequencecheck'));
+        this.fromSite.set(slot, {
+            shown: this.changes.take([slot])[0].text,
+            text: this.changes.hasOnlyNewFiles(slot) ? Object.fromEntries(text) : undefined,
+            // Once files were added here, they are in an area of this page.
+            files: this.changes.hasOwnFiles(slot) ? this.fromSite.get(slot)?.files : Object.fromEntries(fields.filter(isFiles)),
+        });
+    }
+
+    private takeOver(slot: number, answers: CoreQuestionAnswers): void {
+        const { files, shown, text } = this.fromSite.get(slot) ?? {};
+        Object.assign(answers, files, shown === this.changes.take([slot])[0].text && text);
     }
 
     /** Whether the site has an answer that another device gave after the one on screen. */
     private isNewer(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
         const { lastactiontime = 0, slot } = question;
         const own = this.offline.classifyAnswersInQuestions(answers).get(slot)?.answers ?? {};
-        const versions = [toSiteValues(own), this.sent.get(slot)];
+        // Where only files were added elsewhere, the text is still the one that was changed here.
+        const before = this.offline.classifyAnswersInQuestions(this.changes.getKnown(slot) ?? {}).get(slot)?.answers;
+        const versions = [toSiteValues(own), this.sent.get(slot), before && toSiteValues(before)];
 
         return (
             lastactiontime * 1000 > this.changes.getTimeOf(slot) &&

@@ -77,6 +77,16 @@ export class AddonModQuizPageChanges {
         }
     }
 
+    /** Whether files were added or removed here, ever since the page is there. */
+    hasOwnFiles(slot: number): boolean {
+        return this.files.has(slot);
+    }
+
+    /** Whether files are all that is new, so that what the fields hold may be older than what the site has. */
+    hasOnlyNewFiles(slot: number): boolean {
+        return this.hasNewFiles(slot) && this.known.get(slot) === this.shown.get(slot)?.text;
+    }
+
     isUploaded(slot?: number): boolean {
         const files = slot === undefined ? [...this.files.values()] : [this.files.get(slot)];
 
@@ -86,10 +96,21 @@ export class AddonModQuizPageChanges {
     /** The questions that hold something new. */
     getChanged(): number[] {
         return [...this.shown.keys()].filter((slot) => {
-            const { changes, known } = this.files.get(slot) ?? { changes: 0, known: 0 };
-
-            return changes !== known || (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text);
+            return this.hasNewFiles(slot) || (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text);
         });
+    }
+
+    /** What the site had of a question as far as this page knows, by the names of its fields. */
+    getKnown(slot: number): CoreQuestionAnswers | undefined {
+        const text = this.known.get(slot);
+
+        return text ? Object.fromEntries(JSON.parse(text)) : undefined;
+    }
+
+    hasNewFiles(slot: number): boolean {
+        const files = this.files.get(slot);
+
+        return !!files && files.changes !== files.known;
     }
 
     /** Since when a question holds what it does. */

@@ -102,7 +102,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     protected readonly play = signal<AddonModQuizPlay | undefined>(undefined);
     protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
     protected readonly rules = signal<string[]>([]);
-    /** When the attempt ends by the clock of the site, in seconds; 0 if it does not. */
+    /** When the attempt ends by the clock of the site, in seconds; 0 if it does not, or if nobody can tell when that is. */
     protected readonly endTime = signal(0);
     protected readonly questions = signal<AddonModQuizQuestionWSData[]>([]);
     protected readonly nextPage = signal(SUMMARY);
@@ -169,6 +169,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
+    /** The end, also while it is not shown. */
+    private knownEnd = 0;
     /** Whether another page is in front of this one, or it is gone. */
     private isCovered = false;
     /** Hands the attempt in, or did so last. */
@@ -247,7 +249,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                       ? this.loadPage(attempt.currentpage)
                       : this.loadSummary(),
             ]);
-            this.endTime.set(this.canReturn() ? endtime : 0);
+            this.knownEnd = this.canReturn() ? endtime : 0;
+            this.endTime.set(this.knownEnd);
+            if (this.endTime() && !play.offline && !this.clock.isKnown(this.siteId)) {
+                void this.utils.ignoreErrors(this.learnTime());
+            }
         } catch (error) {
             if (this.dom.isCanceledError(error)) {
                 // There is nothing to see without what the rules want to know.
@@ -261,6 +267,21 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         } finally {
             this.loaded.set(true);
         }
+    }
+
+    /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
+    private async learnTime(): Promise<void> {
+        const { attempt, preflightData } = this.play()!;
+        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        await this.quizzes.processAttemptOnline(attempt.id, {}, preflightData, {}, this.siteId);
+        await this.quizzes.getAttemptData(attempt.id, this.play()!.attempt.currentpage, preflightData, options);
+        this.restartCountdown();
+    }
+
+    private restartCountdown(): void {
+        this.endTime.set(0);
+        this.changes.detectChanges();
+        this.endTime.set(this.knownEnd);
     }
 
     /** Lets what was answered offline be sent while another page is in front, such as the quiz itself after a link. */
@@ -429,13 +450,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
         }
         if (this.canReturn()) {
-            const end = this.endTime();
-            this.endTime.set(0);
             if (this.clock.isKnown(this.siteId)) {
-                // The site has told its time with that. The countdown begins anew.
-                this.changes.detectChanges();
-                this.endTime.set(end);
+                // The site has told its time with that.
+                this.restartCountdown();
             } else {
+                this.endTime.set(0);
                 setTimeout(
                     () => {
                         if (!this.isOver && !this.screen.isGone) {
@@ -466,7 +485,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async handInForGood(how: AddonModQuizHandIn): Promise<void> {
         const play = this.play()!;
         const unsent = play.offline || this.summary() ? [] : this.answers.getUnsent();
-        const end = this.endTime() * 1000;
+        const end = this.knownEnd * 1000;
         const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
         const hasFiles = this.answers.hasAllFiles();
         try {
