@@ -13,6 +13,9 @@ export type NumberQuestion = Common & {
     units?: string[];
 };
 
+/** Where a text has one, the answer is typed there. */
+const BLANK = '_____';
+
 export const isSame = (one: string, other = '') => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 const renderLine = (prefix: string, answer = '', isOver: boolean, share: number | null) =>
@@ -22,8 +25,13 @@ const renderLine = (prefix: string, answer = '', isOver: boolean, share: number 
 export const words: Kind<WordQuestion> = {
     fields: () => ['answer'],
     mark: ({ right }, { answer }) => Number(right.some((one) => isSame(one, answer))),
-    render: ({ text }, prefix, { answers, isOver, share }) =>
-        `${questionText(text)}<div class="ablock">${renderLine(prefix, answers['answer'], isOver, share)}</div>`,
+    render({ text }, prefix, { answers, isOver, share }) {
+        const line = renderLine(prefix, answers['answer'], isOver, share);
+
+        return text.includes(BLANK)
+            ? questionText(text.replace(BLANK, () => line))
+            : `${questionText(text)}<div class="ablock">${line}</div>`;
+    },
 };
 
 export const numbers: Kind<NumberQuestion> = {

@@ -140,6 +140,24 @@ describe('CoreHtmlCleaner', () => {
         expect(CoreHtmlCleaner.clean(`<a onclick="window.open('javascript:attack()')">x</a>`)).toBe('<a>x</a>');
     });
 
+    it.each(['2H2 + O2 --> 2H2O', 'if (a[i]>max)', '<!-- x --!>', '</title></script>', '  x  '])(
+        'keeps "%s" in what people typed, and in names of pictures',
+        (text) => {
+            const box = document.createElement('div');
+            for (const [name, html] of Object.entries({ value: '<input>', alt: '<img src="a.png">', title: '<b>x</b>' })) {
+                box.innerHTML = html;
+                box.firstElementChild!.setAttribute(name, text);
+                const expected = name === 'value' ? text : text.trim();
+
+                expect(CoreHtmlCleaner.cleanToFragment(box.innerHTML).firstElementChild!.getAttribute(name)).toBe(expected);
+                const written = CoreHtmlCleaner.clean(box.innerHTML);
+                expect(written).not.toMatch(/-->|--!>|\]>|<\/(?!b>)/);
+                box.innerHTML = written;
+                expect(box.firstElementChild!.getAttribute(name)).toBe(expected);
+            }
+        },
+    );
+
     it('keeps only simple marks where the text is not page content', () => {
         const html =
             '<p style="color: red">a <b>b</b> <a href="https://site.example">c</a></p><iframe src="https://x.example"></iframe>';

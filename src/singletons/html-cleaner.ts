@@ -6,6 +6,7 @@ import { isStoredFileUrl } from '@device/stored-files';
 import { AUTHORED_PREFIX, confineEmbedded, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
 import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
+import { hideSigns, showSigns, writeSigns } from './html-signs';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -74,7 +75,7 @@ export class CoreHtmlCleaner {
 
     /** The HTML without anything that runs or leaves its place. */
     static clean(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): string {
-        return this.getPurifier(rich ? richText : plainText).sanitize(limitCost(html));
+        return writeSigns(this.getPurifier(rich ? richText : plainText).sanitize(limitCost(html)));
     }
 
     /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
@@ -145,6 +146,7 @@ export class CoreHtmlCleaner {
             this.purifiers.set(config, purifier);
             purifier.setConfig(config);
             purifier.addHook('beforeSanitizeAttributes', keepWindowToOpen);
+            const isFragment = !!config.RETURN_DOM_FRAGMENT;
             purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
                 if (attribute.attrName === 'style') {
                     attribute.attrValue = keepInPlace(element);
@@ -161,7 +163,11 @@ export class CoreHtmlCleaner {
                 } else {
                     attribute.attrValue = addIdPrefix(element, attribute.attrName, attribute.attrValue);
                 }
+                attribute.attrValue = hideSigns(attribute.attrValue, isFragment ? element : undefined);
             });
+            if (isFragment) {
+                purifier.addHook('afterSanitizeAttributes', showSigns);
+            }
             purifier.addHook('afterSanitizeAttributes', confineEmbedded);
         }
 

@@ -9,7 +9,7 @@ export function analyse(call: Call, item: NumberedItem, responses: Response[]): 
         return answers.map((answer) => JSON.stringify({ userid: 0, show: printAnswer(item, answer) }));
     }
     if (item.typ !== 'multichoice' && item.typ !== 'multichoicerated') {
-        return answers;
+        return answers.map((answer) => printAnswer(item, answer));
     }
 
     const chosen = answers.map(chosenIn).filter(({ length }) => length);

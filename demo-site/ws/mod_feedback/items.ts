@@ -7,6 +7,7 @@ import {
     MULTICHOICERATED_VALUE_SEP,
 } from '../../../src/addon/mod/feedback/constants.ts';
 import type { Call } from '../../call.ts';
+import { escapeHtml } from '../../filters.ts';
 import { now, type Module } from '../../state.ts';
 
 /** A question, or what stands between questions, as a teacher enters it. */
@@ -102,7 +103,7 @@ export function choicesOf(item: Item): { text: string; weight?: number }[] {
 /** The numbers of the choices in an answer. */
 export const chosenIn = (answer = ''): number[] => answer.split(LINE_SEP).map(Number).filter(Boolean);
 
-/** What somebody else reads of an answer. */
+/** What somebody else reads of an answer, as HTML. */
 export function printAnswer(item: Item, answer: string): string {
     return isChoice(item)
         ? chosenIn(answer)
@@ -110,7 +111,7 @@ export function printAnswer(item: Item, answer: string): string {
               .join(', ')
         : item.typ === 'info' && Number(item.presentation) === InfoMode.responseTime
           ? new Date(Number(answer) * 1000).toUTCString()
-          : answer;
+          : escapeHtml(answer).replaceAll('\n', '<br />');
 }
 
 function isAsked(item: NumberedItem, items: NumberedItem[], answers: Answers): boolean {

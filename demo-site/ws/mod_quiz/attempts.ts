@@ -3,9 +3,12 @@ import { notFound } from '../../errors.ts';
 import { gradeActivity } from '../../gradebook.ts';
 import { bank } from '../../quiz/bank.ts';
 import { finish, newSlot, shareOf, type Slot } from '../../quiz/behaviours.ts';
+import type { Question } from '../../quiz/questions.ts';
 import { now, type Module, type SiteState, type User } from '../../state.ts';
 
 export interface QuizSettings {
+    /** Page by page, in place of those that the bank has for the quiz. */
+    questions?: Question[][];
     grade: number;
     password: string;
     /** Whether people give their word first: the rule of a plug-in. */
@@ -75,7 +78,7 @@ export interface Attempt {
 }
 
 export const settingsOf = (module: Module): QuizSettings => ({ ...defaults, ...module.settings });
-export const questionsOf = (module: Module) => bank[module.name] ?? [];
+export const questionsOf = (module: Module) => settingsOf(module).questions ?? bank[module.name] ?? [];
 export const attemptsOf = (site: SiteState) => site.store('mod_quiz', (): Attempt[] => []);
 export const isOver = ({ state }: Attempt): boolean => state === 'finished' || state === 'abandoned';
 

@@ -163,7 +163,8 @@ export function readCalculated(question: CoreQuestionRecord): CoreQuestionCalcul
 
 export function readMatch(question: CoreQuestionRecord): CoreQuestionMatchLayout {
     const { root, text } = readText(question);
-    const rows = [...root.querySelectorAll<HTMLTableRowElement>('table.answer tr')].map((row) => {
+    // What is to be matched may hold tables of its own.
+    const rows = [...find<HTMLTableElement>(root, 'table.answer').rows].map((row) => {
         const [stem, cell] = row.cells;
         if (!stem || !cell) {
             throw new CoreQuestionLayoutError('A row has nothing to match.');

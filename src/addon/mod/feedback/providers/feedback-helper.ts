@@ -107,7 +107,7 @@ export class AddonModFeedbackHelperProvider {
             .flatMap((item) => {
                 const answer = this.describeAnswer(item, answers.get(Number(item.id)));
 
-                return answer ? `<p>${item.name}<br>${this.textUtils.escapeHTML(answer)}</p>` : [];
+                return answer ? `<p>${item.name}<br>${answer}</p>` : [];
             })
             .join('');
     }
@@ -258,19 +258,21 @@ export class AddonModFeedbackHelperProvider {
     }
 
     private addText(element: AddonModFeedbackFormElement, responses: AddonModFeedbackPageResponses): boolean {
-        const { id, typ, value = '', rangefrom = '', rangeto = '' } = element;
+        const { id, typ, value: typed = '', rangefrom = '', rangeto = '' } = element;
+        const number = typ === 'numeric' ? this.utils.unformatFloat(typed, true) : '';
+        const value = typ === 'numeric' && number !== false ? number : typed;
         responses[`${typ}_${id}`] = value;
-        if (typ === 'numeric' && value !== '') {
-            const number = Number(value);
-            element.hasError = isNaN(number) || (rangefrom !== '' && number < rangefrom) || (rangeto !== '' && number > rangeto);
-        }
+        element.hasError =
+            number === false ||
+            (number !== '' && ((rangefrom !== '' && number < rangefrom) || (rangeto !== '' && number > rangeto)));
 
         return value !== '';
     }
 
+    /** HTML, as the texts of choices are. */
     private describeAnswer(item: AddonModFeedbackWSItem, answer: string | number = ''): string {
         if (!isChoiceItem(item)) {
-            return String(answer);
+            return this.textUtils.escapeHTML(answer);
         }
         const { choices } = parseChoices(item);
 

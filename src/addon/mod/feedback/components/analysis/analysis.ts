@@ -6,6 +6,7 @@ import { CoreChartComponent } from '@components/chart/chart';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModFeedbackAnalysedItem } from '../../classes/analysis';
@@ -102,14 +103,20 @@ export class AddonModFeedbackAnalysisComponent {
     );
     /** What several people wrote stands there once. */
     protected readonly texts = computed(() => {
-        const texts = Map.groupBy(this.item().texts, (text) => text.trim());
+        const texts = Map.groupBy(this.item().texts, (text) => this.readTyped(text));
 
         return [...texts].map(([text, { length }]) => ({ text, count: length }));
     });
     protected readonly FIRST_TEXTS = FIRST_TEXTS;
 
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
+
+    /** Sites escape what people typed, and put tags between its lines. */
+    private readTyped(text: string): string {
+        return this.textUtils.decodeHTMLEntities(text.replace(/<br ?\/?>\n?/gi, '\n')).trim();
+    }
 
     private write(key: string, $a: object): string {
         return this.translate.instant(`addon.mod_feedback.${key}`, { $a });

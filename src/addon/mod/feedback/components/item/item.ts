@@ -58,10 +58,4 @@ export class AddonModFeedbackItemComponent {
     protected formatNumber(value: string | number | undefined): string {
         return typeof value === 'number' ? this.utils.formatFloat(value) : (value ?? '');
     }
-
-    protected typeNumber(text: string): void {
-        const number = this.utils.unformatFloat(text, true);
-        // What is no number stays as it was typed, to be mended.
-        this.element().value = number === false ? text : number;
-    }
 }

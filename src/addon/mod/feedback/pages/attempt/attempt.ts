@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -9,6 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import type { AddonModFeedbackWSAttempt } from '../../providers/records';
 
@@ -47,4 +48,11 @@ export class AddonModFeedbackAttemptPage {
     readonly moduleId = input.required<number>();
     readonly feedbackId = input.required<number>();
     readonly courseId = input.required<number>();
+
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    /** As HTML. Sites that print what was typed as it was would lose its tags. */
+    protected read({ printval, rawval }: AddonModFeedbackWSAttempt['responses'][number]): string {
+        return printval === rawval && printval.includes('<') ? this.textUtils.escapeHTML(printval) : printval || '–';
+    }
 }

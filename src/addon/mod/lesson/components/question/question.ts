@@ -102,7 +102,8 @@ export class AddonModLessonQuestionComponent {
                 given[name] = this.essay.value ? this.texts.formatHtmlLines(this.essay.value) : '';
             } else if (kind === 'text' && field.isNumber) {
                 // Sites read a point. What is more than a number goes as it was typed.
-                given[name] = String(this.utils.unformatFloat(given[name], true) || given[name]);
+                const number = this.utils.unformatFloat(given[name], true);
+                given[name] = number === false ? given[name] : String(number);
             }
         }
 

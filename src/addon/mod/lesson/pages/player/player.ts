@@ -123,7 +123,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     protected readonly standing = computed<AddonModLessonStanding>(() => this.outcome() ?? this.page() ?? {});
     protected readonly contents = computed(() => this.page() && readContents(this.page()!));
     protected readonly isQuestion = computed(() => !!this.page() && this.lessons.isQuestionPage(this.page()!.page.type));
-    protected readonly question = computed(() => (this.isQuestion() ? readQuestion(this.page()!) : undefined));
+    protected readonly questions = computed(() => (this.isQuestion() ? [readQuestion(this.page()!)] : []));
     protected readonly buttons = computed(() => (this.isQuestion() ? [] : readButtons(this.page()?.pagecontent)));
     protected readonly ways = computed(() => this.findWays(this.outcome()));
     protected readonly facts = computed(() => Object.values(this.end() ?? {}).filter(({ message }) => message));
