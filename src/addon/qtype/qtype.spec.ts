@@ -187,6 +187,15 @@ describe('Questions', () => {
         expect(helper.getQuestionSequenceCheckFromHtml(filled)).toEqual({ name: 'q7:3_:sequencecheck', value: '2' });
     });
 
+    it('that ask to match tables have a row for each table', () => {
+        const row = (name: string) =>
+            `<tr><td><table class="answer"><tr><td>1</td></tr><tr><td>${name}</td></tr></table></td>
+            <td class="control"><select name="q7:3_${name}"><option value="0">Choose</option></select></td></tr>`;
+        const html = `<div class="qtext">?</div><table class="answer"><tbody>${row('sub0')}${row('sub1')}</tbody></table>`;
+
+        expect(readMatch(question('match', html)).rows.map(({ name }) => name)).toEqual(['q7:3_sub0', 'q7:3_sub1']);
+    });
+
     it('that lack what they need are not shown', () => {
         expect(() => readChoices(question('multichoice', '<div class="qtext"></div>'))).toThrow('nothing to choose');
         expect(() => readMatch(question('match', '<table class="answer"></table>'))).toThrow('.qtext');
