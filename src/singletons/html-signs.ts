@@ -23,5 +23,4 @@ export function showSigns(element: Element): void {
 }
 
 /** In HTML they are escaped, which not all browsers do in attributes. */
-export const writeSigns = (html: string): string =>
-    html.replaceAll(HIDDEN['<'], '&lt;').replaceAll(HIDDEN['>'], '&gt;');
+export const writeSigns = (html: string): string => html.replaceAll(HIDDEN['<'], '&lt;').replaceAll(HIDDEN['>'], '&gt;');
