@@ -177,6 +177,68 @@ test.describe('from the device', () => {
         await expect(cards.getByText('teal')).toBeVisible();
     });
 
+    test('a film fills the screen, parts without an id of their own are no attempts, and speaking leads to the site', async ({
+        app,
+        site,
+    }) => {
+        const script = `Demo.Talk = function () {
+            H5P.EventDispatcher.call(this);
+            this.attach = ($box) => {
+                const answer = (score, parent) => {
+                    const event = this.createXAPIEventTemplate('answered');
+                    event.setScoredResult(score, 3, this, true, true);
+                    if (parent) {
+                        event.data.statement.context = { contextActivities: { parent: [event.data.statement.object] } };
+                    }
+                    this.trigger(event);
+                };
+                const speak = () => navigator.mediaDevices.getUserMedia({ audio: true }).catch((error) => $box.append(error.name));
+                $box.append(
+                    Demo.Kit.button('Say it', speak),
+                    Demo.Kit.button('Finish', () => [answer(1, true), answer(1, true), answer(2)]),
+                );
+                this.trigger('resize');
+            };
+        };`;
+        const talk = { machineName: 'Demo.Talk', majorVersion: 1, minorVersion: 0 };
+        const kit = { machineName: 'Demo.Kit', majorVersion: 1, minorVersion: 0 };
+        const more = {
+            'h5p.json': JSON.stringify({ title: 'Talk', mainLibrary: 'Demo.Talk', preloadedDependencies: [kit, talk] }),
+            'Demo.Talk-1.0/library.json': JSON.stringify({
+                ...talk,
+                title: 'Talk',
+                patchVersion: 0,
+                preloadedJs: [{ path: 'talk.js' }],
+                preloadedDependencies: [kit],
+            }),
+            'Demo.Talk-1.0/semantics.json': '[]',
+            'Demo.Talk-1.0/talk.js': script,
+        };
+        const name = 'What pulls the water?';
+        const packed = buildPackage('Talk', ['Demo.Choice'], choice('?', { Yes: true }), { more });
+        site.control.changeFile(name, 'package/0/exercise.h5p', packed);
+        await logInAs(app, site);
+
+        await openActivity(app, site, 'The tide comes in');
+        const film = await findContent(app, 'video');
+        const getHeight = () => film.evaluate(() => innerHeight);
+        await expect.poll(getHeight).toBeGreaterThan(100);
+        const height = await getHeight();
+        await film.getByRole('button', { name: 'Fullscreen' }).click();
+        await expect.poll(getHeight).toBe(app.viewportSize()!.height);
+        await film.evaluate(() => parent.document.exitFullscreen());
+        await expect.poll(getHeight).toBe(height);
+
+        const page = await openActivity(app, site, name);
+        const talking = await findContent(app, 'text=Say it');
+        await talking.getByRole('button', { name: 'Finish' }).click();
+        await expect.poll(() => readScores(site, name)).toEqual(['2/3']);
+        await talking.getByRole('button', { name: 'Say it' }).click();
+        await expect(talking.getByText('NotAllowedError')).toBeVisible();
+        await expect(page.getByText('The microphone does not work here.')).toBeVisible();
+        await expect(page.getByRole('button', { name: 'Open in a browser' })).toBeVisible();
+    });
+
     test('a harmful package reaches neither the app nor the results of other activities', async ({ app, site }) => {
         const other = (await findRecord(site, 'Colours of the sea')).context;
         const script = `Demo.Harm = function () {

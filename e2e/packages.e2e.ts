@@ -5,7 +5,7 @@ import { strToU8, zipSync, type Zippable } from 'fflate';
 
 import { offerServices } from './services.ts';
 import { play, store } from './stored-packages.ts';
-import { dialog, expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
+import { dialog, documentArrives, expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
 
 interface Player {
     isPlayable: unknown;
@@ -137,6 +137,36 @@ test('a package plays without a network, and reaches neither the app nor another
         await dialog(app).getByRole('button', { name: 'Open', exact: true }).click();
         await expect(screen(app, 'course-module-index')).toContainText('Who lives where');
     });
+});
+
+test('a package shows the pages, pictures and documents that it embeds', async ({ app, site, context }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await store(app, 'parts/page.html', '<!doctype html><p>A page');
+    await store(app, 'parts/late.html', '<!doctype html><p>Another page');
+    await store(app, 'parts/box.svg', '<svg xmlns="http://www.w3.org/2000/svg"><text y="20">A drawing</text></svg>');
+    await store(app, 'parts/tides.pdf', '%PDF-1.4');
+    const address = await store(
+        app,
+        'parts/start.html',
+        `<!doctype html><object id="page" data="page.html" type="text/html" width="200" height="80">Nothing</object>
+            <embed id="box" src="box.svg" width="200" height="80"><iframe id="document" src="tides.pdf"></iframe>
+            <object data="tides.pdf" type="application/pdf" width="200" height="80"><embed src="tides.pdf"></object>`,
+    );
+    const frame = await play(app, address);
+    const inPage = frame.locator('#page iframe').contentFrame();
+    await expect(inPage.getByText('A page')).toBeVisible();
+    expect(await frame.locator('#page iframe').boundingBox()).toMatchObject({ width: 200, height: 80 });
+    await frame.locator('#page').evaluate((element: HTMLObjectElement) => (element.data = 'late.html'));
+    await expect(inPage.getByText('Another page')).toBeVisible();
+    await expect(frame.locator('iframe#box').contentFrame().getByText('A drawing')).toBeVisible();
+    await expect(frame.locator('object iframe').last().contentFrame().getByRole('link', { name: 'tides.pdf' })).toBeVisible();
+
+    const arrived = documentArrives(context, 'tides.pdf');
+    await frame.locator('#document').contentFrame().getByRole('link', { name: 'tides.pdf' }).click();
+    await arrived;
 });
 
 test('a package opens nothing in the name of its reader', async ({ app, site, context }) => {

@@ -88,6 +88,52 @@ test('a window that a package has opened ends with it, and its last words arrive
     await expect.poll(async () => (await readAttempt(site, packageName))[1]['score_raw']).toBe('85');
 });
 
+test('a package asks in a window of its own where the browser hides its questions, and speaks as it is left', async ({
+    app,
+    site,
+    context,
+}) => {
+    // What the engine of iPhones does in frames of other origins. Another browser sends no "unload" there.
+    await context.addInitScript(() => {
+        if (window !== top) {
+            window.confirm = () => false;
+            addEventListener('unload', (event) => event.isTrusted && event.stopImmediatePropagation(), true);
+        }
+    });
+    const files = {
+        'lesson.html': `<!doctype html><p id="state"></p><button onclick="ask()">Hand in</button><script>
+            let api, at = opener ?? parent;
+            while (!(api = at.API) && at.parent !== at) at = at.parent;
+            api.LMSInitialize('');
+            document.getElementById('state').textContent = api.LMSGetValue('cmi.core.lesson_status') + api.LMSGetValue('cmi.suspend_data');
+            api.LMSSetValue('cmi.suspend_data', ' with notes');
+            function ask() { if (confirm('Sure?')) api.LMSSetValue('cmi.core.score.raw', 85); }
+            addEventListener('unload', () => api.LMSFinish(''));
+            </script>`,
+    };
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    await press(app, 'Hand in');
+    const around = player(app).locator('core-iframe iframe').contentFrame();
+    await expect(around.getByText('The browser hides a question here.')).toBeVisible();
+    const opening = context.waitForEvent('page');
+    await around.getByRole('button', { name: 'Open' }).click();
+    const lesson = await opening;
+    await expect(lesson.getByText('not attempted with notes')).toBeVisible();
+    lesson.on('dialog', (question) => void question.accept());
+    await lesson.getByRole('button', { name: 'Hand in' }).click();
+    await leave(app);
+    await expect.poll(async () => (await readAttempt(site, packageName))[1]).toMatchObject({ status: 'passed', score_raw: '85' });
+
+    await page.getByRole('button', { name: 'Start a new attempt' }).click();
+    await expect(played(app).getByText('not attempted')).toBeVisible();
+    await leave(app);
+    await expect.poll(async () => (await readAttempt(site, packageName, 2))[1]).toMatchObject({ status: 'completed' });
+});
+
 test('there are no more attempts than allowed, and the player says what the site refuses', async ({ app, site }) => {
     const name = 'Safe on the shore, two tries';
     const module = site.control.findModule(name);

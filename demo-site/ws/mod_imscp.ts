@@ -28,7 +28,12 @@ export const part: Part = {
                 level: 0,
                 subitems: [
                     { title: 'Waves', href: 'more/waves.html', level: 1, subitems: [] },
-                    { title: 'Currents at 50%', href: 'more/currents at 50%.html', level: 1, subitems: [] },
+                    {
+                        title: 'Currents',
+                        href: '',
+                        level: 1,
+                        subitems: [{ title: 'Currents at 50%', href: 'more/currents at 50%.html', level: 2, subitems: [] }],
+                    },
                 ],
             },
         ]),

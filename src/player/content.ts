@@ -62,6 +62,81 @@
         return (open as (...args: unknown[]) => void).call(this, method, address, ...(rest.length ? rest : [true]));
     };
 
+    // Service workers do not serve what these elements show either, but they serve frames.
+    const embedded = 'object[data], embed[src]';
+    const showInFrame = (element: HTMLObjectElement | HTMLEmbedElement) => {
+        const attribute = element.localName === 'object' ? 'data' : 'src';
+        const address = URL.parse(element.getAttribute(attribute)!, document.baseURI);
+        if (address?.origin !== location.origin || !shown.test(address.pathname)) {
+            return;
+        }
+        const isPicture = picture.test(address.pathname);
+        const frame = document.createElement(isPicture ? 'img' : 'iframe');
+        frame.src = address.href;
+        if (attribute === 'src') {
+            [...element.attributes].forEach(
+                ({ name, value }) => name !== 'src' && name !== 'type' && frame.setAttribute(name, value),
+            );
+            element.replaceWith(frame);
+        } else {
+            // Without an address it shows what stands in it, and scripts still find it.
+            element.removeAttribute(attribute);
+            element.removeAttribute('type');
+            element.replaceChildren(frame);
+            element.style.display ||= 'inline-block';
+            const isSized = element.hasAttribute('width') || element.style.width;
+            frame.style.cssText = `border: 0; ${isPicture && !isSized ? '' : 'width: 100%; height: 100%'}`;
+        }
+    };
+    const picture = /\.(?:png|jpe?g|gif|webp|bmp)$/i;
+    const shown = /\.(?:x?html?|svg|pdf|txt|png|jpe?g|gif|webp|bmp|mp[34]|m4[av]|webm|og[gv])$/i;
+    new MutationObserver((changes) => {
+        for (const { target, addedNodes } of changes) {
+            for (const node of [target, ...addedNodes] as HTMLElement[]) {
+                if (node.isConnected && node.matches?.(embedded)) {
+                    showInFrame(node as HTMLObjectElement);
+                }
+                if (node !== target) {
+                    node.querySelectorAll?.<HTMLObjectElement>(embedded).forEach(
+                        (inner) => inner.isConnected && showInFrame(inner),
+                    );
+                }
+            }
+        }
+    }).observe(document, { subtree: true, childList: true, attributeFilter: ['data', 'src'] });
+
+    // What a browser answers faster than anybody can read was never shown.
+    const READING_TIME = 50;
+    const noticeMissed = <Given extends unknown[], Answer>(ask: (...given: Given) => Answer) => {
+        return (...given: Given): Answer => {
+            const start = performance.now();
+            const answer = ask.apply(window, given);
+            if (!answer && performance.now() - start < READING_TIME) {
+                findPlayer()?.missQuestion();
+            }
+
+            return answer;
+        };
+    };
+    window.confirm = noticeMissed(window.confirm);
+    window.prompt = noticeMissed(window.prompt);
+
+    const noticeListening = (owner: object | undefined, name: string) => {
+        const listen = (owner as Record<string, (...given: unknown[]) => unknown> | undefined)?.[name];
+        if (owner && listen) {
+            Object.assign(owner, {
+                [name](this: unknown, ...given: unknown[]) {
+                    findPlayer()?.missMicrophone();
+
+                    return listen.apply(this, given);
+                },
+            });
+        }
+    };
+    noticeListening(navigator.mediaDevices, 'getUserMedia');
+    const { SpeechRecognition, webkitSpeechRecognition } = window as unknown as Record<string, { prototype: object } | undefined>;
+    noticeListening((SpeechRecognition ?? webkitSpeechRecognition)?.prototype, 'start');
+
     // A window that the package has opened ends with it, since what it calls goes then.
     if (window.parent === window) {
         findPlayer(window.opener)?.addWindow(window);

@@ -5,6 +5,7 @@ import type { InterfaceStore } from './interfaces';
 interface Statement {
     verb: { id: string };
     object: { id: string };
+    context?: { contextActivities?: { parent?: unknown[] } };
     result?: object;
 }
 
@@ -38,6 +39,10 @@ const id = 'content';
     saveFreq: false,
     postUserStatistics: false,
     hubIsEnabled: false,
+    // Without it, as on phones of Apple, the scripts would only stretch the content over its own frame, and it would keep that height.
+    fullscreenDisabled: !(
+        document.fullscreenEnabled || (document as { webkitFullscreenEnabled?: boolean }).webkitFullscreenEnabled
+    ),
     reportingIsEnabled: false,
     ajax: { setFinished: '', contentUserData: '' },
     l10n: { H5P: settings.texts },
@@ -84,9 +89,12 @@ async function play(): Promise<void> {
     });
     frame.dataset['contentId'] = id;
     frame.style.cssText = 'display: block; width: 100%; height: 1px; border: 0';
+    // This is what fills the screen on request.
+    const wrapper = Object.assign(document.createElement('div'), { className: 'h5p-iframe-wrapper' });
+    wrapper.append(frame);
     await new Promise((resolve) => {
         frame.onload = resolve;
-        document.body.append(frame);
+        document.body.append(wrapper);
     });
     frame.onload = null;
 
@@ -98,7 +106,12 @@ async function play(): Promise<void> {
     );
     (window as H5PWindow).H5P!.externalDispatcher.on('xAPI', ({ data: { statement } }) => note(statement));
 
-    const tellHeight = () => window.parent.quenlarkPlayer?.setHeight(Math.ceil(document.body.getBoundingClientRect().height));
+    const tellHeight = () => {
+        // What fills the screen leaves nothing here, and the place for it has to be there when it comes back.
+        if (!document.fullscreenElement) {
+            window.parent.quenlarkPlayer?.setHeight(Math.ceil(document.body.getBoundingClientRect().height));
+        }
+    };
     new ResizeObserver(tellHeight).observe(document.body);
 }
 
@@ -107,16 +120,17 @@ const parts = new Map<string, Statement>();
 /** Numbers that only grow, over all times that the content is played. */
 let last = Math.max(...Object.keys(data).map((name) => Number(name) || 0), Number(data['last']) || 0);
 
-const isPart = ({ object }: Statement) => /[?&]subContentId=/.test(object.id);
+const hasOwnId = ({ object }: Statement) => /[?&]subContentId=/.test(object.id);
 
 /** What was reached counts once the whole is done; then the answers to its parts go along. */
 function note(statement: Statement): void {
     if (!statement.result || !/\/(?:answered|completed)$/.test(statement.verb.id)) {
         return;
     }
-    if (isPart(statement)) {
+    if (hasOwnId(statement)) {
         parts.set(statement.object.id, statement);
-    } else if (settings.trackingUrl) {
+    } else if (settings.trackingUrl && !statement.context?.contextActivities?.parent?.length) {
+        // A part under the name of the whole would count as another attempt. What it reached is in the result of the whole.
         last = Math.max(last + 1, Date.now());
         const answers = new Map(askContent().map((answer) => [answer.object.id, answer]));
         change(String(last), JSON.stringify([statement, ...new Map([...answers, ...parts, ...answers]).values()]));
@@ -133,7 +147,7 @@ function askContent(): Statement[] {
     try {
         const answers = frame.H5P?.instances?.[0]?.getXAPIData?.();
 
-        return answers ? collect(answers).filter((answer) => answer.result && isPart(answer)) : [];
+        return answers ? collect(answers).filter((answer) => answer.result && hasOwnId(answer)) : [];
     } catch {
         // It is the work of others, and the result of the whole must not get lost with it.
         return [];

@@ -14,6 +14,8 @@ export interface PlayerStart {
      * of this one.
      */
     clear?: 'all' | 'stored';
+    /** What the player itself says, in the user's language. */
+    texts?: { questionsHidden: string; open: string };
     /** The package, if it is stored as one file. */
     archive?: File;
     /** What the package may call, by its name in `interfaces.ts`, and what the app knows for it. */
@@ -39,6 +41,8 @@ export type MessageToApp =
     | { type: 'changes'; number: number; changes: Record<string, string> }
     /** How high the content is, in pixels, from packages that grow with it. */
     | { type: 'height'; height: number }
+    /** The package wants to listen, which no package may. */
+    | { type: 'microphone' }
     | { type: 'closed' }
     | { type: 'failed'; reason: string };
 

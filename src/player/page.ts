@@ -4,6 +4,7 @@ import { clearOrigin } from './clear';
 import { interfaces } from './interfaces';
 import { ChangeKeeper } from './keeper';
 import { FileQuestion, filesPath, MessageToApp, MessageToPlayer, PlayerStart } from './messages';
+import { MOVED, MOVES } from './moves';
 import { getAppOrigin } from './origins';
 
 /** What the script in the pages of the package asks for. */
@@ -13,6 +14,9 @@ export interface PlayerOfPage {
     open(url: string): void;
     /** Makes the frame in the app as high as the content. */
     setHeight(height: number): void;
+    /** Says that the browser has answered a question by itself, without showing it. */
+    missQuestion(): void;
+    missMicrophone(): void;
     /** A file for a request that blocks the page. */
     readNow(path: string): Blob | null;
 }
@@ -48,7 +52,7 @@ async function startWorker(): Promise<void> {
     await (serviceWorker.controller ?? controlled);
 }
 
-async function play({ name, start, clear, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
+async function play({ name, start, clear, texts, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
     const tell = (message: MessageToApp, transfer: Transferable[] = []) =>
         // The browser itself says whether the user has just tapped here.
         port.postMessage(message, { transfer, includeUserActivation: true } as StructuredSerializeOptions);
@@ -72,6 +76,8 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
                 // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
                 // it first, since some packages set values and never say that they are to be kept.
                 dispatchEvent(new Event('pagehide'));
+                // Some browsers no longer send "unload", which is when many packages save.
+                leavePages(frame.contentWindow);
                 frame.onload = () => tell({ type: 'closed' });
                 frame.src = 'about:blank';
             }
@@ -92,6 +98,8 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
             addWindow: (added) => opened.add(added),
             open: (url) => tell({ type: 'open', url }),
             setHeight: (height) => tell({ type: 'height', height }),
+            missQuestion: () => texts && offerWindow(frame, files + start, texts),
+            missMicrophone: () => tell({ type: 'microphone' }),
             readNow: (path) => (path.startsWith(files) && packed?.getNow(path.slice(files.length))) || null,
         };
         answerWorker(name, (path, answer) =>
@@ -119,16 +127,45 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
 
 /** Closes a window of the package. It speaks now: once it closes by itself nobody may hear it any more. */
 function endWindow(opened: Window): void {
+    leavePages(opened);
+    opened.close();
+}
+
+/** Has the pages in a window do what they do when they are left. */
+function leavePages(opened: Window | null): void {
     const leave = (left: Window): void => {
         Array.from({ length: left.length }, (_, index) => left[index]).forEach(leave);
         ['beforeunload', 'pagehide', 'unload'].forEach((name) => left.dispatchEvent(new Event(name)));
     };
     try {
-        leave(opened);
+        if (opened) {
+            leave(opened);
+        }
     } catch {
         // It shows another page by now.
     }
-    opened.close();
+}
+
+/** Safari answers "no" to all that a page in a frame asks. In a window of its own it shows the question. */
+function offerWindow(frame: HTMLIFrameElement, address: string, { questionsHidden, open }: Required<PlayerStart>['texts']): void {
+    if (document.querySelector('p')) {
+        return;
+    }
+    const notice = Object.assign(document.createElement('p'), { textContent: questionsHidden });
+    notice.setAttribute('role', 'status');
+    const button = Object.assign(document.createElement('button'), { type: 'button', textContent: open });
+    button.onclick = () => {
+        if (frame.isConnected) {
+            // The package goes on there, with what it has said so far.
+            dispatchEvent(new Event(MOVES));
+            leavePages(frame.contentWindow);
+            frame.remove();
+            dispatchEvent(new Event(MOVED));
+        }
+        window.open(address, 'package');
+    };
+    notice.append(' ', button);
+    document.body.prepend(notice);
 }
 
 /** Finds the files that the service worker is asked for. */

@@ -1,4 +1,5 @@
 import type { InterfaceStore } from './interfaces';
+import { MOVED, MOVES } from './moves';
 
 // The names that the app hands over lead with the attempt and the object: "3/41/cmi.core.exit". `data.object` is the lead of the one
 // that plays, "3/41/". What was not confirmed comes back when the package is played next, and that may be another object.
@@ -76,6 +77,7 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
     let error = 0;
     let isOpen = false;
     let isLeaving = false;
+    let isMoving = false;
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     const get = (name: string) => values.get(name) ?? '';
@@ -112,7 +114,9 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
     const finish = () => {
         const [reached, mastery] = [core('score.raw'), get('cmi.student_data.mastery_score')];
         const isPaused = core('lesson_status') === 'incomplete' && core('exit') === 'suspend';
-        if (reached && mastery && mode === 'normal' && core('credit') === 'credit' && !isPaused) {
+        if (isMoving) {
+            // Nothing is decided yet.
+        } else if (reached && mastery && mode === 'normal' && core('credit') === 'credit' && !isPaused) {
             put('cmi.core.lesson_status', parseFloat(reached) >= parseFloat(mastery) ? 'passed' : 'failed');
         } else if (core('lesson_status') === 'not attempted') {
             put('cmi.core.lesson_status', 'completed');
@@ -126,7 +130,9 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
             tell('cmi.core.total_time', core('total_time'));
         }
         // The time tells the app whether to go on, or whether this comes late, from a window that was closed.
-        tell('finished', `${Date.now()} ${get('nav.event')}`);
+        if (!isMoving) {
+            tell('finished', `${Date.now()} ${get('nav.event')}`);
+        }
         // A package may begin again in the same window, and each session counts once.
         ['cmi.core.session_time', 'nav.event'].forEach((name) => values.delete(name));
     };
@@ -197,6 +203,8 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
         LMSGetDiagnostic: (code: unknown) => errors[String(code || error)] ?? '',
     };
     Object.assign(player, { API });
+    player.addEventListener(MOVES, () => (isMoving = true));
+    player.addEventListener(MOVED, () => (isMoving = false));
     // When a window closes the player hears of it first. The package may still speak, but no timer runs any more.
     player.addEventListener('pagehide', () => {
         isLeaving = true;

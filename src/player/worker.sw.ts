@@ -72,10 +72,15 @@ worker.addEventListener('fetch', (event) => {
 
 async function answer(request: Request, name: string, path: string): Promise<Response> {
     const type = mimetypeOf(path);
-    const isPage = /html/.test(type) && ['document', 'frame', 'iframe'].includes(request.destination);
+    const isFramed = ['frame', 'iframe'].includes(request.destination);
+    const isPage = /html/.test(type) && (isFramed || request.destination === 'document');
     const file = await find({ name, path, isPage });
     if (!file) {
         return new Response('The package has no such file.', { status: 404, headers: { 'Content-Type': 'text/plain' } });
+    }
+
+    if (isFramed && type === 'application/pdf') {
+        return new Response(linkDocument(path), { headers: { ...policy, 'Content-Type': 'text/html; charset=utf-8' } });
     }
 
     return sendFile(request, file, {
@@ -83,6 +88,14 @@ async function answer(request: Request, name: string, path: string): Promise<Res
         'Cache-Control': 'no-store',
         'Content-Type': type,
     });
+}
+
+/** Browsers show no documents in frames that have as few rights as a package. In a window of their own they do. */
+function linkDocument(path: string): string {
+    const name = path.slice(path.lastIndexOf('/') + 1).replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+    return `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title>
+        <body style="font: 16px/1.5 sans-serif"><a style="display: block; padding: 12px" href="" target="_blank">${name}</a>`;
 }
 
 async function closeWindows(): Promise<void> {

@@ -70,6 +70,8 @@ export class CoreIframeComponent implements OnDestroy {
     readonly loaded = output<HTMLIFrameElement>();
     /** How high the content of a package is, in pixels, where it grows with that. */
     readonly contentHeight = output<number>();
+    /** A package wants to listen to the user, which it may not. */
+    readonly microphoneWanted = output();
 
     protected readonly url = signal('');
     protected readonly loading = signal(false);
@@ -196,6 +198,7 @@ export class CoreIframeComponent implements OnDestroy {
             packageInterface: this.packageInterface(),
             onLoad: showLoaded,
             onHeight: (height) => this.contentHeight.emit(height),
+            onMicrophone: () => this.microphoneWanted.emit(),
             onError: (reason) => {
                 this.logger.error('A package cannot be played.', reason);
                 this.loading.set(false);

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import SparkMD5 from 'spark-md5';
 
 import { DeviceFiles } from '@device/files';
@@ -23,6 +24,7 @@ export type { CorePackageInterface, CorePlayedPackage } from './played-package';
 @Service()
 export class CorePackagePlayer {
     private readonly files = inject(DeviceFiles);
+    private readonly translate = inject(TranslateService);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly origins = inject(CorePackageOrigins);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackagePlayer');
@@ -53,6 +55,10 @@ export class CorePackagePlayer {
         const start: PlayerStart = {
             name: place.name,
             start: files.start,
+            texts: {
+                questionsHidden: this.translate.instant('core.questionshidden'),
+                open: this.translate.instant('core.open'),
+            },
             archive: await files.getArchive(),
             interface: used && { name: used.name, data: used.data, ...(used.hasAll && { hasAll: true }) },
         };

@@ -24,6 +24,8 @@ export interface CorePackagePlayerOptions {
     onLoad?(): void;
     /** The package says how high its content is, in pixels. */
     onHeight?(height: number): void;
+    /** The package wants to listen to the user, which it may not. */
+    onMicrophone?(): void;
     /** It cannot be shown. */
     onError?(reason: string): void;
     /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
@@ -163,6 +165,11 @@ export class CorePlayedPackage {
             case 'height':
                 if (!this.isOver && message.height > 0) {
                     this.options.onHeight?.(Math.min(Number(message.height), MAX_HEIGHT));
+                }
+                break;
+            case 'microphone':
+                if (!this.isOver) {
+                    this.options.onMicrophone?.();
                 }
                 break;
             case 'open':

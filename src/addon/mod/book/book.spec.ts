@@ -34,9 +34,9 @@ describe('Books', () => {
         const contents = [{ type: 'content', content: JSON.stringify(toc) }];
         const chapters = getChapters(contents);
         expect(chapters.map(({ mark }) => mark)).toEqual(['1.', 'x.', 'x.1.', '3.', '3.1.', '3.x.', '3.3.']);
-        expect(chapters[2]).toMatchObject({ id: '3', isIndented: true, isHidden: false });
-        expect(getChapters(contents, 2)[2]).toMatchObject({ mark: '•', isIndented: true });
-        expect(getChapters(contents, 0)[2]).toMatchObject({ mark: '', isIndented: false });
+        expect(chapters[2]).toMatchObject({ id: '3', depth: 1, isHidden: false });
+        expect(getChapters(contents, 2)[2]).toMatchObject({ mark: '•', depth: 1 });
+        expect(getChapters(contents, 0)[2]).toMatchObject({ mark: '', depth: 0 });
         expect(getChapters([{ type: 'content', content: '{' }])).toEqual([]);
     });
 

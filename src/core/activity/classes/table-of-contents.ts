@@ -15,7 +15,8 @@ export interface CoreCourseContentsEntry {
     title: string;
     /** Stands before the title, such as "2.1." or a bullet. */
     mark?: string;
-    isIndented?: boolean;
+    /** How many entries it stands below. */
+    depth?: number;
     /** Whether learners do not see it. */
     isHidden?: boolean;
 }

@@ -46,10 +46,10 @@ export class AddonModBookProviderForScripts extends CoreCourseActivityRecordsFor
     }
 
     getTocList(contents?: CoreCourseModuleContent[]): AddonModBookTocEntry[] {
-        return getChapters(contents).map(({ id, title, mark, isIndented, isHidden }) => ({
+        return getChapters(contents).map(({ id, title, mark, depth, isHidden }) => ({
             id,
             title,
-            level: isIndented ? 1 : 0,
+            level: depth ?? 0,
             number: mark ?? '',
             hidden: !!isHidden,
         }));

@@ -20,7 +20,7 @@ export function getChapters(
     contents?: CoreCourseModuleContent[],
     numbering: number = AddonModBookNumbering.numbers,
 ): CoreCourseContentsEntry[] {
-    const isIndented = numbering !== AddonModBookNumbering.none;
+    const depth = numbering === AddonModBookNumbering.none ? 0 : 1;
     const mark = (number: string) => {
         if (numbering === AddonModBookNumbering.numbers) {
             return number;
@@ -42,7 +42,7 @@ export function getChapters(
         const { number, entry } = numbered(chapter, '', index);
         const subchapters = (chapter.subitems ?? []).map((node, place) => ({
             ...numbered(node, number, place).entry,
-            isIndented,
+            depth,
         }));
 
         return [entry, ...subchapters];

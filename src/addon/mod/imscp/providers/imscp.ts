@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
-import { CoreCourseContentsEntry, readToc } from '@core/activity/classes/table-of-contents';
+import { CoreCourseContentsEntry, CoreCourseTocNode, readToc } from '@core/activity/classes/table-of-contents';
 import { CoreCourseModuleContent } from '@core/course/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -24,10 +24,10 @@ export class AddonModImscpProvider {
 
     /** The pages in their order. Some entries are headings, and have no id. */
     getItems(contents?: CoreCourseModuleContent[]): CoreCourseContentsEntry[] {
-        return readToc(contents).flatMap(({ href, title, subitems = [] }) => [
-            { id: href, title },
-            ...subitems.map((item) => ({ id: item.href, title: item.title, isIndented: true })),
-        ]);
+        const list = (nodes: CoreCourseTocNode[], depth: number): CoreCourseContentsEntry[] =>
+            nodes.flatMap(({ href, title, subitems }) => [{ id: href, title, depth }, ...list(subitems ?? [], depth + 1)]);
+
+        return list(readToc(contents), 0);
     }
 
     /** @param id Of the package, not of its course module. */

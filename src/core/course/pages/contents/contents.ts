@@ -41,7 +41,7 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
                         [color]="entry.id === selected() ? 'light' : undefined"
                         (click)="entry.id && modal.dismiss(entry.id)"
                     >
-                        <ion-label class="ion-text-wrap" [class.core-contents-indented]="entry.isIndented">
+                        <ion-label class="ion-text-wrap" [style.--depth]="entry.depth">
                             {{ entry.mark }}
                             <core-format-text
                                 [text]="entry.title"
@@ -56,8 +56,8 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
         </ion-content>
     `,
     styles: `
-        .core-contents-indented {
-            padding-inline-start: var(--core-space-6);
+        ion-label {
+            padding-inline-start: calc(min(var(--depth, 0), 4) * var(--core-space-6));
         }
 
         .core-contents-hidden {

@@ -62,12 +62,19 @@ const GREETING_TIME = 3000;
     template: `
         <core-loading [hideUntil]="!!(local() || iframeSrc())">
             @if (local(); as played) {
+                @if (isDeaf()) {
+                    <div class="core-h5p-notice" role="status">
+                        <p>{{ 'core.h5p.nomicrophone' | translate }}</p>
+                        <ion-button (click)="openInBrowser()">{{ 'core.openinbrowser' | translate }}</ion-button>
+                    </div>
+                }
                 <core-iframe
                     allowFullscreen="true"
                     [package]="played.files"
                     [packageInterface]="played.interface"
                     [iframeHeight]="height()"
                     (contentHeight)="height.set($event)"
+                    (microphoneWanted)="isDeaf.set(true)"
                 />
             } @else {
                 @if (isSilent()) {
@@ -125,6 +132,8 @@ export class CoreH5PIframeComponent {
     protected readonly height = signal(240);
     /** Whether a page of the site has come that is not the player, such as its login. */
     protected readonly isSilent = signal(false);
+    /** Whether the content has tried to listen. */
+    protected readonly isDeaf = signal(false);
 
     private readonly h5p = inject(CoreH5PProvider);
     private readonly xapi = inject(CoreXAPIProvider);
