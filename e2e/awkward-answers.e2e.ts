@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 
-import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 /** What people may well answer, and what something on the way may take for something else. */
 const answers = [
@@ -20,7 +20,7 @@ const answers = [
     '`x` ${y} {{ z }}',
     '\\(x^2\\) and \\[y\\]',
     '$$\\frac{1}{2}$$ $& $1',
-    '<span lang="de" class="multilang">ja</span><span lang="en" class="multilang">yes</span>',
+    '<span lang=de class=multilang>ja</span><span lang=en class=multilang>yes</span>',
     '{mlang de}ja{mlang}',
     '12,50 €',
     '-0.5',
@@ -37,12 +37,7 @@ const answers = [
 ];
 
 const backwards = answers.toReversed();
-/** For editors, without what flows take for a site's own languages that nobody chose from. */
-const inOneLine = (texts: string[]) =>
-    texts
-        .filter((text) => !text.includes('multilang'))
-        .map((text) => text.trim())
-        .join(' · ');
+const inOneLine = (texts: string[]) => texts.map((text) => text.trim()).join(' · ');
 
 const getValues = (fields: Locator): Promise<string[]> =>
     fields.evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value));
@@ -174,6 +169,13 @@ for (const isOffline of [false, true]) {
         await player.getByRole('button', { name: 'Back', exact: true }).click();
         await context.setOffline(false);
         await expectKept(answers);
+
+        const attemptid = await findAttempt();
+        const end = { attemptid, finishattempt: true, preflightdata };
+        await site.control.act('student', 'mod_quiz_process_attempt', end);
+        const essay = app.locator('page-addon-mod-quiz-review addon-qtype-essay .answer').first();
+        await followLink(app, `${site.url}/mod/quiz/review.php?attempt=${attemptid}`, essay);
+        expect(await essay.innerText()).toContain(answers.slice(0, 12).join('\n'));
     });
 }
 
@@ -266,7 +268,7 @@ test('each answer in a questionnaire reaches the site to the letter, and is read
 
 test('a teacher reads answers to a questionnaire as they were written', async ({ app, site }) => {
     const name = 'A feedback form';
-    const text = answers.filter((answer) => !answer.includes('multilang')).join('\n');
+    const text = answers.join('\n');
     const items = [{ typ: 'textarea', name: 'All of them', presentation: '30|5' }];
     site.control.changeModule(site.control.findModule(name), { settings: { items } });
     const { feedbacks } = (await site.control.act('student', 'mod_feedback_get_feedbacks_by_courses')) as {
@@ -294,6 +296,7 @@ test('a teacher reads answers to a questionnaire as they were written', async ({
 test('each answer in a lesson reaches the site to the letter, and no question comes with the last answer', async ({
     app,
     site,
+    context,
 }) => {
     const name = 'Into the harbour at night';
     const ask = (kind: string, index: number) => ({
@@ -310,16 +313,21 @@ test('each answer in a lesson reaches the site to the letter, and no question co
     const field = player.locator('addon-mod-lesson-question input');
     const editor = player.locator('[contenteditable=true]');
     const send = () => player.getByRole('button', { name: 'Answer', exact: true }).click();
-    const play = async (given: string[]) => {
+    const play = async (given: string[], interrupt?: () => Promise<void>) => {
         for (const [index, text] of given.entries()) {
             await expect(player).toContainText(`Question ${index} of the kind shortAnswer`);
             await expect(field).toHaveValue('');
             await field.fill(text);
             await send();
+            if (index === 3) {
+                await expect(player).toContainText('Question 4');
+                await interrupt?.();
+            }
         }
         for (const index of [0, 1]) {
             await expect(player).toContainText(`Question ${index} of the kind essay`);
-            await expect(editor).toHaveText('');
+            // Whoever takes a lesson again finds the essay of the last time.
+            await expect(editor).toHaveText(given === answers ? '' : inOneLine(answers.slice(index)).replaceAll(/\s+/g, ' '));
             await editor.fill(inOneLine(given.slice(index)));
             await send();
         }
@@ -361,6 +369,17 @@ test('each answer in a lesson reaches the site to the letter, and no question co
     await open(/Start/);
     await play(answers);
     expect(await getKept(0)).toEqual(kept(answers));
+    await restart(app);
+    await open(/Start/);
+    await expect(field).toBeVisible();
+    await goOffline(app);
+    await play(backwards, async () => {
+        await restart(app);
+        await open(/Go on/);
+    });
+    await player.getByRole('button', { name: 'Back', exact: true }).click();
+    await context.setOffline(false);
+    await expect.poll(() => getKept(1)).toEqual(kept(backwards));
 });
 
 test('each answer to a survey reaches the site to the letter', async ({ app, site, context }) => {

@@ -77,7 +77,7 @@ export const cloze: Kind<ClozeQuestion> = {
             options.sort((one, other) => (one.label < other.label ? -1 : 1));
             const isRight = isPartRight(part, chosen);
             const feedback = state.isOver
-                ? `<span class="feedbackspan accesshide">The right answer is: ${Array.isArray(part) ? part[0] : part}</span>`
+                ? `<span class="feedbackspan accesshide">The right answer is: ${escapeHtml(Array.isArray(part) ? part[0] : part)}</span>`
                 : '';
 
             return `<span class="subquestion${markOf(state, isRight)}"><label class="accesshide" for="${id}">Answer ${number}</label>${
