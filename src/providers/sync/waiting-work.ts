@@ -71,7 +71,11 @@ export class CoreWaitingWork implements CoreCronHandler {
                 this.sendAnew([...this.accounts.values()]);
             }
         });
-        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => this.startAnew(siteId));
+        // Some of it needs what plug-ins of the site know.
+        this.events.onMultiple(
+            [CoreEventsProvider.LOGIN, CoreEventsProvider.SITE_PLUGINS_LOADED],
+            ({ siteId }) => siteId && this.startAnew(siteId),
+        );
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
     }
 

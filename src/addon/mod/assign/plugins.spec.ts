@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
@@ -10,6 +11,8 @@ import { setOnline } from '@testing/network';
 import { WRITTEN_TEXT } from '@testing/written-text';
 
 import { AddonModAssignModule } from './assign.module';
+import { AddonModAssignBaseSubmissionHandler } from './classes/base-submission-handler';
+import type { AddonModAssignSubmissionHandler } from './classes/submission-handler';
 import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
@@ -23,6 +26,8 @@ import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignWaitingData } from './providers/waiting-data';
 import { AddonModAssignSubmissionFileHandler } from './submission/file/providers/handler';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
+
+type Preparing = Parameters<NonNullable<AddonModAssignSubmissionHandler['prepareSubmissionData']>>;
 
 const FRESH = CoreSitesReadingStrategy.OnlyNetwork;
 
@@ -54,6 +59,30 @@ describe('What students hand in and get back', () => {
         };
 
         return { assign, submission, userId, load, save, setFiles, readSite };
+    };
+
+    /** An assignment with a part that a plug-in of the site brings. */
+    const sound = async () => {
+        tests.site.control.installPlugins(['assignsubmission_sounding']);
+        const plugIn = async (operations: Partial<AddonModAssignSubmissionHandler>) => {
+            const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
+            const handler = new AddonModAssignBaseSubmissionHandler(TestBed.inject(TranslateService));
+            const prepareSubmissionData = (...[, , , { depth }, data]: Preparing) => (data.sounding = depth);
+            plugins.registerHandler(Object.assign(handler, { type: 'sounding', prepareSubmissionData }, operations));
+            await plugins.updateHandlers();
+        };
+        const { assign, submission, userId } = await edit('How deep is the harbour?');
+        const save = (depth: string) =>
+            TestBed.inject(AddonModAssignSubmissionEditor).save(assign, submission, { depth }, userId, tests.siteId);
+        const hasSounding = async (depth: string) => {
+            const answer = await tests.site.control.act('student', 'mod_assign_get_submission_status', { assignid: assign.id });
+
+            return (
+                (answer as AddonModAssignSubmissionStatus).lastattempt!.submission!.plugins![0].editorfields![0].text === depth
+            );
+        };
+
+        return { hasSounding, save, plugIn };
     };
 
     it('arrives whole when it was written offline, and files that the site has already are kept', async () => {
@@ -90,6 +119,43 @@ describe('What students hand in and get back', () => {
         await expect(save('word '.repeat(300))).rejects.toBe('File name already exists: a.txt');
         expect(tests.site.control.requests()).toEqual([]);
         await expect(TestBed.inject(AddonModAssignOfflineProvider).getSubmission(assign.id, userId)).rejects.toBeDefined();
+    });
+
+    it.each([
+        ['prepares nothing for later', {}],
+        [
+            'cannot be stored',
+            {
+                prepareSubmissionData: (...[, , , { depth }, data, offline]: Preparing) => {
+                    if (offline) {
+                        throw 'Only with a connection';
+                    }
+                    data.sounding = depth;
+                },
+                prepareSyncData: () => undefined,
+            },
+        ],
+    ])('arrives with the part of a plug-in that %s', async (_what, operations) => {
+        const { hasSounding, save, plugIn } = await sound();
+        await plugIn(operations);
+        expect(await save('12')).toBe(true);
+        expect(await hasSounding('12')).toBe(true);
+    });
+
+    it('waits for the plug-in that a part of it belongs to', async () => {
+        const { hasSounding, save, plugIn } = await sound();
+        await plugIn({ canEditOffline: () => true });
+        setOnline(false);
+        expect(await save('13')).toBe(false);
+        await tests.restart();
+        setOnline(true);
+        const sync = TestBed.inject(AddonModAssignSyncProvider);
+        await expect(sync.syncWaiting(tests.siteId)).rejects.toBeDefined();
+        expect(await hasSounding('')).toBe(true);
+
+        await plugIn({});
+        await sync.syncWaiting(tests.siteId);
+        expect(await hasSounding('13')).toBe(true);
     });
 
     it('leaves the files that wait alone if the text is refused', async () => {

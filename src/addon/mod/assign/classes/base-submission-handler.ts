@@ -2,9 +2,19 @@ import type { TranslateService } from '@ngx-translate/core';
 
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
-import type { AddonModAssignAssign, AddonModAssignPlugin } from '../providers/records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPlugin,
+    AddonModAssignPluginData,
+    AddonModAssignSubmission,
+} from '../providers/records';
 import { getTranslatedPluginName } from './plugin-name';
-import type { AddonModAssignPluginComponentType, AddonModAssignSubmissionHandler, Awaitable } from './submission-handler';
+import type {
+    AddonModAssignPluginComponentType,
+    AddonModAssignSubmissionHandler,
+    AddonModAssignWaitingSubmission,
+    Awaitable,
+} from './submission-handler';
 
 /**
  * Answers for plug-ins of which nothing is known but their name. Handlers that are made while the app runs, for the plug-ins of a
@@ -76,7 +86,18 @@ export class AddonModAssignBaseSubmissionHandler implements AddonModAssignSubmis
         return undefined;
     }
 
-    prepareSyncData(): Awaitable<unknown> {
+    /** What authors do not prepare for later, they have made as the site takes it. */
+    prepareSyncData(
+        _assign: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        { type }: AddonModAssignPlugin,
+        { plugindata, sources }: AddonModAssignWaitingSubmission,
+        pluginData: AddonModAssignPluginData,
+    ): Awaitable<unknown> {
+        for (const name of sources?.[type] ?? []) {
+            pluginData[name] = plugindata[name];
+        }
+
         return undefined;
     }
 }

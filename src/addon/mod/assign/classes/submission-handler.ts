@@ -20,7 +20,11 @@ export interface AddonModAssignWaitingSubmission {
     userid: number;
     /** What the plug-ins stored. */
     plugindata: AddonModAssignPluginData;
+    sources?: AddonModAssignPluginSources | null;
 }
+
+/** Which names in the data of a submission come from which type of plug-in. */
+export type AddonModAssignPluginSources = Record<string, string[]>;
 
 /** The component that shows a plug-in: its class, or one that a site's own plug-in has made already. */
 export type AddonModAssignPluginComponentType = Type<unknown> | ComponentRef<unknown>;
@@ -140,7 +144,7 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
     ): Awaitable<unknown>;
 
     /**
-     * Makes, of what was stored, what the site gets. It fails rather than leave anything out.
+     * Makes, of what was stored, what the site gets; without it that is sent as it is. It fails rather than leave anything out.
      *
      * @param uploadOnce Keeps files from being uploaded again when what comes after them failed.
      */

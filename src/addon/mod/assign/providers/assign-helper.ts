@@ -7,9 +7,11 @@ import {
     CoreFileUploaderProvider,
     CoreLocalAttachment,
 } from '@core/fileuploader/providers/fileuploader';
+import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 
+import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignOfflineProvider } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
@@ -31,6 +33,7 @@ type InputData = Record<string, unknown>;
 /** What the screens of assignments ask of all plug-ins of a submission together, and of all participants. */
 @Service()
 export class AddonModAssignHelperProvider {
+    private readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
     private readonly groups = inject(CoreGroupsProvider);
@@ -242,7 +245,11 @@ export class AddonModAssignHelperProvider {
         return data;
     }
 
-    /** What the form holds, as it is sent or, if `offline` is set, stored. Fails with a text for the user. */
+    /**
+     * What the form holds, as it is sent or, if `offline` is set, stored. Fails with a text for the user.
+     *
+     * @param sources Learns what comes from which plug-in.
+     */
     async prepareSubmissionPluginData(
         assign: AddonModAssignAssign,
         submission: AddonModAssignSubmission,
@@ -250,20 +257,36 @@ export class AddonModAssignHelperProvider {
         offline?: boolean,
         userId?: number,
         siteId?: string,
+        sources: AddonModAssignPluginSources = {},
     ): Promise<AddonModAssignPluginData> {
         const data: AddonModAssignPluginData = {};
+        const prepareOne = async (plugin: AddonModAssignPlugin, isStored = offline) => {
+            const part: AddonModAssignPluginData = {};
+            await this.submissionPlugins.preparePluginSubmissionData(
+                assign,
+                submission,
+                plugin,
+                inputData,
+                part,
+                isStored,
+                userId,
+                siteId,
+            );
+            Object.assign(data, part);
+            sources[plugin.type] = Object.keys(part);
+        };
         const prepare = (isWanted: (plugin: AddonModAssignPlugin) => boolean) =>
             ofAll({ plugins: submission.plugins?.filter(isWanted) }, (plugin) =>
-                this.submissionPlugins.preparePluginSubmissionData(
-                    assign,
-                    submission,
-                    plugin,
-                    inputData,
-                    data,
-                    offline,
-                    userId,
-                    siteId,
-                ),
+                offline && this.app.isOnline() && this.submissionPlugins.isSentAsStored(plugin.type)
+                    ? prepareOne(plugin, false).catch((error) => {
+                          // A text is what the plug-in says to the user.
+                          if (typeof error === 'string') {
+                              throw error;
+                          }
+
+                          return prepareOne(plugin);
+                      })
+                    : prepareOne(plugin),
             );
         await prepare(({ type }) => !this.submissionPlugins.keepsFiles(type));
         await prepare(({ type }) => this.submissionPlugins.keepsFiles(type));

@@ -5,6 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
 import { getLastSecond } from '@providers/utils/time';
 
+import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
 
 /** A submission that waits to be sent. Times are seconds. */
@@ -24,6 +25,8 @@ export class AddonModAssignOfflineProvider {
             courseid: integer,
             userid: integer,
             plugindata: json<AddonModAssignPluginData>(),
+            /** Nothing for what older versions of the app stored. */
+            sources: json<AddonModAssignPluginSources | null>(),
             /** When the submission had last been changed on the site, as far as the student knew. */
             onlinetimemodified: integer,
             timecreated: integer,
@@ -34,7 +37,18 @@ export class AddonModAssignOfflineProvider {
             submissionstatement: integer,
         },
         ['assignid', 'userid'],
-        { name: 'AddonModAssignOfflineProvider', version: 1 },
+        {
+            name: 'AddonModAssignOfflineProvider',
+            version: 2,
+            migrate: async (db, oldVersion) => {
+                // A migration that was stopped begins anew, and must not fail on its own column.
+                const table = AddonModAssignOfflineProvider.SUBMISSIONS_TABLE;
+                const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
+                if (oldVersion === 1 && !columns.some(({ name }) => name === 'sources')) {
+                    await db.execute(`ALTER TABLE ${table} ADD COLUMN sources TEXT`);
+                }
+            },
+        },
     );
 
     readonly grades = new CoreOfflineTable(
@@ -122,6 +136,7 @@ export class AddonModAssignOfflineProvider {
         isSubmitted: boolean,
         userId?: number,
         siteId?: string,
+        sources?: AddonModAssignPluginSources,
     ): Promise<AddonModAssignOfflineSubmissionEntry> {
         const key = await this.getKey(assignId, userId, siteId);
         const earlier = await this.submissions.get(key, siteId).catch(() => undefined);
@@ -130,6 +145,7 @@ export class AddonModAssignOfflineProvider {
             ...key,
             courseid: courseId,
             plugindata: pluginData ?? {},
+            sources: sources ?? null,
             // What waits was begun on an older version, and nobody has looked at a newer one since.
             onlinetimemodified: earlier?.onlinetimemodified ?? onlineTimemodified,
             timecreated: getLastSecond(),

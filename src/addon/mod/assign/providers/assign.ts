@@ -9,6 +9,7 @@ import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
@@ -81,11 +82,21 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         userId?: number,
         siteId = this.sites.getCurrentSiteId(),
         draft?: CoreOutboxDraft,
+        sources?: AddonModAssignPluginSources,
     ): Promise<boolean> {
         if (!allowOffline && !this.app.isOnline()) {
             throw CoreWSError.notReached(this.translate.instant('core.networkerrormsg'));
         }
-        const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
+        const row = await this.offline.createSubmission(
+            assignId,
+            courseId,
+            pluginData,
+            timemodified,
+            !hasDrafts,
+            userId,
+            siteId,
+            sources,
+        );
 
         return this.handIn(row, siteId, draft);
     }

@@ -3,6 +3,7 @@ import { inject, Injector, Service } from '@angular/core';
 import { CoreDelegate } from '@providers/delegate';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
+import { AddonModAssignBaseSubmissionHandler } from '../classes/base-submission-handler';
 import type { AddonModAssignPluginComponentType, AddonModAssignSubmissionHandler } from '../classes/submission-handler';
 import { AddonModAssignDefaultSubmissionHandler } from './default-submission-handler';
 import type { AddonModAssignAssign, AddonModAssignPlugin } from './records';
@@ -91,13 +92,20 @@ export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssig
         return !!this.getHandler(pluginType, true)?.keepsFiles;
     }
 
+    /** Whether what is stored of the plug-in goes to the site as it is. */
+    isSentAsStored(pluginType: string): boolean {
+        const { prepareSyncData } = AddonModAssignBaseSubmissionHandler.prototype;
+
+        return this.getHandler(pluginType, true)?.prepareSyncData === prepareSyncData;
+    }
+
     /** Adds what the form holds to the data of the submission. */
     async preparePluginSubmissionData(...params: ParametersOf<'prepareSubmissionData'>): Promise<void> {
         await this.executeFunctionOnEnabled(params[2].type, 'prepareSubmissionData', params);
     }
 
-    /** Makes, of what was stored, what the site gets. */
+    /** Makes, of what was stored, what the site gets. The account on screen may be another one, or none. */
     async preparePluginSyncData(...params: ParametersOf<'prepareSyncData'>): Promise<void> {
-        await this.executeFunctionOnEnabled(params[2].type, 'prepareSyncData', params);
+        await this.executeFunction(params[2].type, 'prepareSyncData', params);
     }
 }

@@ -6,7 +6,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import type { AddonModAssignInputData } from '../classes/submission-handler';
+import type { AddonModAssignInputData, AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
@@ -56,14 +56,15 @@ export class AddonModAssignSubmissionEditor {
         siteId: string,
         draft?: CoreOutboxDraft,
     ): Promise<boolean | undefined> {
+        const sources: AddonModAssignPluginSources = {};
         const prepare = (offline: boolean) =>
-            this.helper.prepareSubmissionPluginData(assign, submission, inputData, offline, userId, siteId);
+            this.helper.prepareSubmissionPluginData(assign, submission, inputData, offline, userId, siteId, sources);
         let data;
         try {
             data = await prepare(true);
         } catch (error) {
-            // A text is what a plug-in says to the user. Anything else means that the device cannot store it, as when it is full.
-            if (typeof error === 'string' || !this.app.isOnline() || (await this.isWaiting(assign.id, userId, siteId))) {
+            // The device may be full, or a plug-in be made for sending only. What the user has to mend fails again.
+            if (!this.app.isOnline() || (await this.isWaiting(assign.id, userId, siteId))) {
                 throw error;
             }
             await this.assignments.saveSubmissionOnline(assign.id, await prepare(false), siteId);
@@ -82,6 +83,7 @@ export class AddonModAssignSubmissionEditor {
                   userId,
                   siteId,
                   draft,
+                  sources,
               )
             : undefined;
     }

@@ -158,10 +158,16 @@ export class AddonModAssignSubmissionSender {
     ): Promise<void> {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
+        const plugins = this.helper.getSubmissionPlugins(assign, submission);
+        const isReadable = ({ type }: AddonModAssignPlugin) => !row.sources?.[type]?.length || this.plugins.hasHandler(type);
+        if (!plugins.every(isReadable)) {
+            // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
+            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+        }
         await Promise.all(
-            this.helper
-                .getSubmissionPlugins(assign, submission)
-                .map((plugin) => this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce)),
+            plugins.map((plugin) =>
+                this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce),
+            ),
         );
         if (!Object.keys(data).length) {
             // The app cannot read what it stored: it may lack a plug-in of the site just now.
