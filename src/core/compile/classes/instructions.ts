@@ -4,10 +4,14 @@ import { ɵɵpipe as createPipe } from '@angular/core';
 // would make the first load larger for everyone.
 export {
     ɵɵdisableBindings,
+    ɵɵenableBindings,
     ɵɵnamespaceHTML,
     ɵɵnamespaceMathML,
     ɵɵnamespaceSVG,
     ɵɵresetView,
+    ɵɵresolveBody,
+    ɵɵresolveDocument,
+    ɵɵresolveWindow,
     ɵɵrestoreView,
     ɵɵdefineService,
     ɵɵNgOnChangesFeature,
@@ -101,6 +105,7 @@ export {
     ɵɵtwoWayBindingSet,
     ɵɵtwoWayListener,
     ɵɵtwoWayProperty,
+    ɵɵvalidateAttribute,
     ɵɵviewQuery,
     ɵɵviewQuerySignal,
     ɵɵFactoryTarget,
