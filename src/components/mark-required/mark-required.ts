@@ -1,42 +1,43 @@
-import { afterNextRender, ChangeDetectionStrategy, Component, computed, ElementRef, inject, input } from '@angular/core';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { afterNextRender, computed, Directive, effect, ElementRef, inject, input } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-/** Shows on the label of a field that it must be filled in, and says so to screen readers. */
-@Component({
-    // eslint-disable-next-line @angular-eslint/component-selector
+/**
+ * Shows on the label of a field that it must be filled in, and says so to screen readers. Without a template of its own, so that it
+ * also goes on labels of the toolkit: an element can have only one.
+ */
+@Directive({
+    // eslint-disable-next-line @angular-eslint/directive-selector
     selector: '[core-mark-required]',
-    template: `
-        <ng-content />
-        @if (isRequired()) {
-            <span class="core-input-required-asterisk" aria-hidden="true" [title]="'core.required' | translate">*</span>
-            <span class="core-visually-hidden">{{ 'core.required' | translate }}</span>
-        }
-    `,
-    styles: `
-        :host {
-            display: inline-flex;
-            gap: 0.25em;
-        }
-
-        .core-input-required-asterisk {
-            color: var(--ion-color-danger);
-        }
-    `,
-    changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [TranslatePipe],
 })
+// eslint-disable-next-line @angular-eslint/directive-class-suffix
 export class CoreMarkRequiredComponent {
     readonly coreMarkRequired = input<unknown>(false, { alias: 'core-mark-required' });
 
-    protected readonly isRequired = computed(() => this.utils.isTrueOrOne(this.coreMarkRequired()));
+    private readonly isRequired = computed(() => this.utils.isTrueOrOne(this.coreMarkRequired()));
 
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
         const translate = inject(TranslateService);
+        const mark = document.createElement('span');
+        const word = document.createElement('span');
+        mark.className = 'core-input-required-asterisk';
+        mark.ariaHidden = 'true';
+        mark.textContent = '*';
+        word.className = 'core-visually-hidden';
+
+        effect(() => {
+            if (this.isRequired()) {
+                mark.title = word.textContent = translate.instant('core.required');
+                host.append(mark, word);
+            } else {
+                mark.remove();
+                word.remove();
+            }
+        });
 
         // A name that is set stands in place of the content, so the word goes there too.
         afterNextRender(() => {

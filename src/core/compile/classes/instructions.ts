@@ -1,6 +1,6 @@
-import { ɵɵpipe as createPipe } from '@angular/core';
+import { ɵɵpipe as createPipe, ɵɵvalidateAttribute as validateAttribute } from '@angular/core';
 
-// What compiled templates of sites call of the framework. Without deferred blocks, plurals and texts marked for translators: naming all of it
+// What compiled templates of sites call of the framework. Without deferred blocks, animations and plurals: naming all of it
 // would make the first load larger for everyone.
 export {
     ɵɵdisableBindings,
@@ -105,7 +105,6 @@ export {
     ɵɵtwoWayBindingSet,
     ɵɵtwoWayListener,
     ɵɵtwoWayProperty,
-    ɵɵvalidateAttribute,
     ɵɵviewQuery,
     ɵɵviewQuerySignal,
     ɵɵFactoryTarget,
@@ -118,4 +117,9 @@ export function ɵɵpipe(index: number, name: string): unknown {
     } catch (error) {
         throw new Error(`The pipe "${name}" cannot be made`, { cause: error });
     }
+}
+
+/** Whether a frame may fill the screen harms nobody. What confines a frame has to be there before it loads. */
+export function ɵɵvalidateAttribute(value: unknown, tag: string, name: string): unknown {
+    return name.toLowerCase() === 'allowfullscreen' ? value : validateAttribute(value, tag, name);
 }

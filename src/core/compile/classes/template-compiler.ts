@@ -56,10 +56,10 @@ export class TemplateCompiler {
     private createView(template: string, type: Type<unknown>, extraParts: readonly Type<unknown>[]): View {
         let view: View;
         try {
-            view = this.parse(template, type);
+            view = this.parse(unmarkTexts(template), type);
         } catch (error) {
             try {
-                view = this.parse(escapeLoneSigns(template), type);
+                view = this.parse(escapeLoneSigns(unmarkTexts(template)), type);
             } catch {
                 throw error;
             }
@@ -107,6 +107,13 @@ export class TemplateCompiler {
             hasDirectiveDependencies: true,
         } as never) as View;
     }
+}
+
+/** What is marked for translators is shown as it is: nobody has translated it, and what could do that is large. */
+function unmarkTexts(template: string): string {
+    return template.replace(/<[a-z](?:"[^"]*"|'[^']*'|[^"'>])*>/gi, (tag) =>
+        tag.replace(/("[^"]*"|'[^']*')|\si18n(?:-[^\s=/>]+)?(?:\s*=\s*(?:"[^"]*"|'[^']*'))?(?=[\s/>])/g, '$1'),
+    );
 }
 
 const BLOCK = /@(?:if|else|for|empty|switch|case|default|let)\b/;

@@ -142,13 +142,19 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
         await this.executeFunctionOnEnabled(keyOf(question), 'prepareAnswers', [question, answers, offline, owner]);
     }
 
+    /** Whether the app knows the type, whichever account is on screen. */
+    isTypeKnown(type: string): boolean {
+        return this.hasHandler(keyOf({ type }));
+    }
+
+    /** The account on screen may be another one, or none. */
     async prepareSyncData(question: CoreQuestionRecord, answers: CoreQuestionAnswers, owner: CoreQuestionOwner): Promise<void> {
-        await this.executeFunctionOnEnabled(keyOf(question), 'prepareSyncData', [question, answers, owner]);
+        await this.executeFunction(keyOf(question), 'prepareSyncData', [question, answers, owner]);
     }
 
     validateSequenceCheck(question: CoreQuestionRecord, offlineSequenceCheck: string): boolean {
         return (
-            this.executeFunctionOnEnabled(keyOf(question), 'validateSequenceCheck', [question, offlineSequenceCheck]) ??
+            this.executeFunction(keyOf(question), 'validateSequenceCheck', [question, offlineSequenceCheck]) ??
             String(question.sequencecheck) === String(offlineSequenceCheck)
         );
     }
@@ -162,7 +168,7 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
     }
 
     async deleteOfflineData(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<void> {
-        await this.executeFunctionOnEnabled(keyOf(question), 'deleteOfflineData', [question, owner]);
+        await this.executeFunction(keyOf(question), 'deleteOfflineData', [question, owner]);
     }
 }
 

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 
 /** How far the plug-ins of the current site are. Apart from what loads them, so that the first load can ask. */
 @Service()
@@ -12,6 +13,8 @@ export class CoreSitePluginsLoading {
 
     private readonly sitePluginPromises = new Map<string, Promise<unknown>>();
     private readonly events = inject(CoreEventsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private arePluginsFetched = false;
     private pluginsFetched = Promise.withResolvers<void>();
 
     constructor() {
@@ -19,7 +22,10 @@ export class CoreSitePluginsLoading {
             this.sitePluginsFinishedLoading = true;
             observer.off();
         });
-        this.events.on(CoreEventsProvider.LOGOUT, () => (this.pluginsFetched = Promise.withResolvers()));
+        this.events.on(CoreEventsProvider.LOGOUT, () => {
+            this.arePluginsFetched = false;
+            this.pluginsFetched = Promise.withResolvers();
+        });
     }
 
     registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
@@ -37,7 +43,15 @@ export class CoreSitePluginsLoading {
     }
 
     setPluginsFetched(): void {
+        this.arePluginsFetched = true;
         this.pluginsFetched.resolve();
+    }
+
+    /** Whether what the app lacks of an account's plug-ins may be there later: they are loading, or another account is on screen. */
+    mayBringMore(siteId: string): boolean {
+        const isLoading = this.hasSitePluginsLoaded && !this.sitePluginsFinishedLoading;
+
+        return !this.sites.isCurrentSite(siteId) || !this.arePluginsFetched || isLoading;
     }
 
     /** Completes when it is known which plugins the current site has. */

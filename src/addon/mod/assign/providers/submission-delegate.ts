@@ -40,7 +40,7 @@ export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssig
 
     /** Removes what was stored beside a submission that waited. */
     async deletePluginOfflineData(...params: ParametersOf<'deleteOfflineData'>): Promise<void> {
-        await this.executeFunctionOnEnabled(params[2].type, 'deleteOfflineData', params);
+        await this.executeFunction(params[2].type, 'deleteOfflineData', params);
     }
 
     async getComponentForPlugin(

@@ -88,7 +88,8 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
     ): Promise<boolean> {
         const params: [AddonModQuizQuizWSData, AddonModQuizAttemptWSData?, boolean?, string?] = [quiz, attempt, prefetch, siteId];
 
-        return !!(await this.executeFunctionOnEnabled(rule, 'isPreflightCheckRequired', params));
+        // Answers are also sent while another account is on screen, or none.
+        return !!(await this.executeFunction(rule, 'isPreflightCheckRequired', params));
     }
 
     async getPreflightComponent(rule: string, injector: Injector): Promise<Type<unknown> | undefined> {
@@ -138,7 +139,7 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
         params: Parameters<NonNullable<AddonModQuizAccessRuleHandler[Name]>>,
     ): Promise<void> {
         const call = async (rule: string): Promise<void> => {
-            const handler = this.getHandler(rule, true);
+            const handler = this.getHandler(rule);
             await (handler?.[name] as ((...args: typeof params) => void | Promise<void>) | undefined)?.apply(handler, params);
         };
         await Promise.allSettled((rules ?? []).map(call));

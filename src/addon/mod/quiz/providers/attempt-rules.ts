@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -17,6 +18,7 @@ export class AddonModQuizPreflightError extends CoreError {}
 @Service()
 export class AddonModQuizAttemptRules {
     private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly plugins = inject(CoreSitePluginsLoading);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly translate = inject(TranslateService);
@@ -35,6 +37,10 @@ export class AddonModQuizAttemptRules {
     ): Promise<{ answer: T; preflightData: AddonModQuizPreflightData }> {
         const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
         const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
+        if (this.plugins.mayBringMore(siteId) && activerulenames.some((rule) => !this.rules.hasHandler(rule))) {
+            // Without what it adds, the site would refuse the answers.
+            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+        }
         const checkRules = async () => {
             if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
                 throw new AddonModQuizPreflightError(this.translate.instant('addon.mod_quiz.warningpreflight'));

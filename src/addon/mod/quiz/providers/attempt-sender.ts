@@ -1,11 +1,13 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
@@ -38,6 +40,7 @@ export class AddonModQuizAttemptSender {
     private readonly files = inject(CoreFileProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly offline = inject(AddonModQuizOfflineProvider);
+    private readonly plugins = inject(CoreSitePluginsLoading);
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAttemptRules);
@@ -222,6 +225,11 @@ export class AddonModQuizAttemptSender {
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
+            const hasAnswer = Object.keys(own).some((name) => !/^[:-]/.test(name));
+            if (question && hasAnswer && !this.types.isTypeKnown(question.type) && this.plugins.mayBringMore(owner.siteId!)) {
+                // Its plug-in may have stored something beside the answers, such as files.
+                throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+            }
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
             const isOpen = !!question && open.includes(question);
             if (!(isUntouched && isOpen) && isOnSite(own) && !own['attachments_offline']) {

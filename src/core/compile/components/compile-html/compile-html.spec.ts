@@ -1,9 +1,11 @@
+import { R3Identifiers } from '@angular/compiler';
 import { ChangeDetectionStrategy, Component, signal, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
+import * as instructions from '../../classes/instructions';
 import { CoreCompileProvider } from '../../providers/compile';
 import { CoreCompileHtmlComponent } from './compile-html';
 
@@ -78,6 +80,34 @@ describe('CoreCompileHtmlComponent', () => {
 
         await show('<p>a { b } @if you want {{ text }}</p>', undefined, { text: '}' });
         expect(seen()).toBe('a { b } @if you want }');
+    });
+
+    it('takes all that authors may write of frames, windows, translators and plain texts', async () => {
+        await show(
+            `<i ngNonBindable>{{ plain }}</i> <b i18n="@@a > b" title='x i18n y' i18n-title="t">{{ name }}</b>
+             <u (window:resize)="add()" (document:click)="add()" (body:keyup)="add()">{{ count }}</u>
+             <iframe [allowFullscreen]="true"></iframe> <ion-label core-mark-required="true">Age</ion-label>`,
+            'this.count = 0; this.add = function() { this.count++; };',
+            { name: 'ann' },
+        );
+        expect(seen()).toMatch(/^{{ plain }}ann0Age\*/);
+        expect(element.querySelector('b[title]')!.getAttribute('title')).toBe('x i18n y');
+        expect(element.querySelector('iframe')!.allowFullscreen).toBe(true);
+        window.dispatchEvent(new Event('resize'));
+        document.dispatchEvent(new Event('click'));
+        document.body.dispatchEvent(new Event('keyup'));
+        await settle();
+        expect(element.querySelector('u')!.textContent).toBe('3');
+    });
+
+    it('has all that the compiler calls', () => {
+        // What only classes are made of, or what is left out for its size.
+        const others =
+            /^ɵɵ(foreign|dom(?!Property)|synthetic|defer|boundary|getBoundary|enable(Defer|Incremental)|animate|i18n|invalid|inject|directiveInject|replaceM|getReplaceM|ng[A-Z]|\w+Declaration$|get(Component|Inherited)|set|registerNg|define(Directive|Inject|NgModule|Pipe)|InjectorDef$|attachSource|(Control|InheritDefinition|HostDirectives|ExternalStyles)Feature$|domProperty$)/;
+        const called = Object.values(R3Identifiers).flatMap((entry) => (entry as { name?: string | null }).name ?? []);
+        const missing = called.filter((name) => name.startsWith('ɵɵ') && !others.test(name) && !(name in instructions));
+        expect(called.length).toBeGreaterThan(100);
+        expect(missing).toEqual([]);
     });
 
     it('keeps places apart that show the same template', async () => {
