@@ -85,6 +85,10 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await followLink(app, site.control.findAddress('A glossary'), app.getByRole('button', { name: 'Add an entry' }));
     await app.getByRole('button', { name: 'Add an entry' }).click();
     await entry.getByLabel('Word or phrase').fill('In no tab');
+    const event = screen(app, 'addon-calendar-edit-event').filter({ visible: true });
+    await openTab(app, 'Calendar');
+    await app.getByRole('button', { name: 'New event' }).filter({ visible: true }).first().click();
+    await event.locator('#addon-calendar-name').fill('In the calendar');
     expect(countMarks()).toBe(0);
 
     await openTab(app, 'Messages');

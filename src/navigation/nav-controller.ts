@@ -219,6 +219,15 @@ export class NavController {
         return !!active && (!!this.view.instanceOf(active)?.ionViewCanLeave || !!this.inner.get(active)?.mayRefuse());
     }
 
+    /** Whether the page on top holds something that would go with it. */
+    async hasBegun(): Promise<boolean> {
+        const active = this.active();
+        const page = active && this.view.instanceOf(active);
+        const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
+
+        return isBegun || ((await (active && this.inner.get(active))?.hasBegun()) ?? false);
+    }
+
     /** Called by the view when its pages changed. */
     setShown(pages: readonly NavPage[]): void {
         const now = this.stack();

@@ -32,6 +32,8 @@ export interface CorePageHooks {
     ionViewWillUnload?(): void;
     /** Asked before every way out of the page. False, or a failure, keeps the user on it. */
     ionViewCanLeave?(): boolean | void | Promise<boolean | void>;
+    /** Whether anything on it would be lost now. Without this, a page that may refuse to be left is taken to hold something. */
+    hasBegun?(): boolean | Promise<boolean>;
 }
 
 /** Makes pages for the toolkit's containers (stacks, modals, popovers) and keeps hold of what it made. */

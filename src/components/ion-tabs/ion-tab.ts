@@ -148,8 +148,9 @@ export class CoreIonTabComponent implements CoreIonTab {
     private async holdPages(): Promise<void> {
         // One may still be on its way when another tab is chosen.
         await this.controller?.settled();
+        const hasBegun = await this.controller?.hasBegun();
         if (!this.isSelected() && !this.show()) {
-            this.heldTitle.set(this.mayRefuse() ? this.tabTitle() || this.readTitle() : '');
+            this.heldTitle.set(hasBegun ? this.tabTitle() || this.readTitle() : '');
         }
     }
 

@@ -21,6 +21,9 @@ const toInput = (time: number) => dayjs(time * 1000).format('YYYY-MM-DDTHH:mm');
 /** Milliseconds that count hours as clocks show them, so that no change of summer time comes between two of them. */
 const toWallClock = (value: string) => Date.parse(`${value}Z`);
 
+/** What is chosen beside the texts of an event. */
+export type AddonCalendarEventChoices = Partial<AddonCalendarEventForm['group']['value']>;
+
 /** What people fill in about an event. To be made in a field. */
 export class AddonCalendarEventForm {
     readonly controls = {
@@ -47,6 +50,7 @@ export class AddonCalendarEventForm {
     private repeatid?: number;
     private filtered?: AddonCalendarTexts;
     private shown?: AddonCalendarEventFormData;
+    private start = this.group.getRawValue();
 
     constructor() {
         const { timestart, timedurationuntil } = this.controls;
@@ -142,6 +146,24 @@ export class AddonCalendarEventForm {
             ...(this.filtered && { filtered: this.filtered }),
             ...(this.shown && { shown: this.shown }),
         };
+    }
+
+    /** From here on it counts what the user changes. */
+    keepStart(): void {
+        this.start = this.group.getRawValue();
+    }
+
+    /**
+     * What the user has chosen beside the texts: of an event that others may change too, nothing else.
+     *
+     * @param isWhole Then all counts as soon as anything is written, since an empty form may begin otherwise next time.
+     */
+    getChoices(isWhole: boolean): AddonCalendarEventChoices {
+        const value = this.group.getRawValue();
+        const changed = Object.entries(value).filter(([name, now]) => now !== this.start[name as keyof typeof value]);
+        const { name, description, location, ...choices } = isWhole && changed.length ? value : Object.fromEntries(changed);
+
+        return choices;
     }
 
     /** The key of what keeps the event from being sent, if anything does. */

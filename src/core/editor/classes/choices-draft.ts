@@ -44,13 +44,14 @@ export class CoreEditorChoicesDraft<Choices extends object> {
             return;
         }
         this.start = this.copy(start);
+        const begun = this.copy(this.options.read());
         this.owner = {
             element,
             control: this.control,
             showDraft: (text) => {
                 const now = this.copy(this.options.read());
                 // Whoever was quick means what they chose since.
-                const newer = Object.entries(now).filter(([name, value]) => !isEqual(value, this.start[name]));
+                const newer = Object.entries(now).filter(([name, value]) => !isEqual(value, begun[name]));
                 this.options.show({ ...JSON.parse(text), ...Object.fromEntries(newer) });
             },
         };

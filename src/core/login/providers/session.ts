@@ -202,7 +202,7 @@ export class CoreLoginSession {
             if (isWanted) {
                 this.waitingForBrowser = true;
                 await open();
-            } else {
+            } else if (await this.navigation.canLeaveAccount()) {
                 await this.sites.logout();
             }
         } finally {

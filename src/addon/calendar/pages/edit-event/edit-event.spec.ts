@@ -55,6 +55,64 @@ describe('A new event', () => {
     });
 });
 
+describe('An event that was begun', () => {
+    const tests = useActivities(AddonCalendarModule, TestStackModule);
+    const open = async (eventId?: number) => {
+        const fixture = TestBed.createComponent(AddonCalendarEditEventPage);
+        fixture.componentRef.setInput('eventId', eventId);
+        fixture.autoDetectChanges();
+        const screen = fixture.componentInstance;
+        await vi.waitUntil(() => fixture.nativeElement.querySelector('form'));
+        await screen['choicesReady'];
+        const enter = (selector: string, value: string) => {
+            const field = fixture.nativeElement.querySelector(selector);
+            field.value = value;
+            field.dispatchEvent(new Event('input', { bubbles: true }));
+            field.dispatchEvent(new Event('change', { bubbles: true }));
+        };
+
+        return { fixture, screen, enter, controls: screen['form'].controls };
+    };
+
+    it('is for the same people when the app was stopped', async () => {
+        vi.spyOn(AddonCalendarProvider.prototype, 'getAllowedEventTypes').mockResolvedValue(['course', 'user']);
+        const first = await open();
+        expect(first.controls.eventtype.value).toBe('course');
+        first.enter('#addon-calendar-name', 'See the doctor');
+        first.enter('#addon-calendar-type', 'user');
+        first.fixture.destroy();
+
+        const second = await open();
+        await vi.waitUntil(() => second.controls.eventtype.value === 'user');
+        await vi.waitUntil(() => second.controls.name.value === 'See the doctor');
+    });
+
+    it('takes nothing back that was changed elsewhere', async () => {
+        const time = Math.floor(Date.now() / 1000);
+        const event = { name: 'Swim', eventtype: 'user', timestart: time, description: '', location: '', duration: 0 } as const;
+        await TestBed.inject(AddonCalendarSyncProvider).submitEvent(undefined, event, tests.siteId);
+        const date = new Date();
+        const day = { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() };
+        const { events } = (await tests.site.control.act('student', 'core_calendar_get_calendar_day_view', day)) as {
+            events: AddonCalendarEvent[];
+        };
+        const { id } = events.find(({ name }) => name === 'Swim')!;
+        const first = await open(id);
+        const start = first.controls.timestart.value;
+        first.enter('#addon-calendar-location', 'The lake');
+        first.controls.duration.setValue(2);
+        first.fixture.nativeElement.querySelector('form').dispatchEvent(new Event('change'));
+        first.fixture.destroy();
+        const moved = { ...event, timestart: time + 3600 };
+        await TestBed.inject(AddonCalendarSyncProvider).submitEvent(id, moved, tests.siteId);
+
+        const second = await open(id);
+        await vi.waitUntil(() => second.controls.duration.value === 2);
+        await vi.waitUntil(() => second.controls.location.value === 'The lake');
+        expect(second.controls.timestart.value).not.toBe(start);
+    });
+});
+
 describe('The form of events on a slow site', () => {
     const tests = useActivities(AddonCalendarModule, TestStackModule);
     const later = () => new Promise((resolve) => setTimeout(resolve));

@@ -1,4 +1,5 @@
 import {
+    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -8,6 +9,7 @@ import {
     OnDestroy,
     OnInit,
     signal,
+    untracked,
     viewChild,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
@@ -29,8 +31,10 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/providers/records';
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
+import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -43,7 +47,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { CoreNamePipe } from '@pipes/name';
 
-import { AddonCalendarEventForm } from '../../classes/event-form';
+import { AddonCalendarEventChoices, AddonCalendarEventForm } from '../../classes/event-form';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarHelperProvider } from '../../providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from '../../providers/calendar-offline';
@@ -128,12 +132,28 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     private readonly unsaved = new CoreUnsavedForm({
         element: this.formElement,
         hasChanged: () => this.hasChanged(),
-        // The description has its draft.
-        isUnkept: () => this.hasChanged({ description: '' }),
+        isUnkept: () => false,
     });
+    /** What the event is called and says has drafts of its own. */
+    private readonly choicesDraft = new CoreEditorChoicesDraft<AddonCalendarEventChoices>({
+        read: () => this.form.getChoices(this.isNew() && this.areChoicesBack),
+        show: (choices) => void this.showChoices(choices),
+    });
+    private choicesReady: Promise<void> = Promise.resolve();
+    /** Until then, a text that is back already must not make a choice of what an empty form begins with. */
+    private areChoicesBack = false;
     private editing?: CoreSyncEditing;
     /** The form as it was when it was complete. */
     private original?: AddonCalendarEventFormData;
+
+    constructor() {
+        afterRenderEffect(() => {
+            const form = this.formElement()?.nativeElement;
+            if (form) {
+                untracked(() => (this.choicesReady = this.followChoices(form)));
+            }
+        });
+    }
 
     async ngOnInit(): Promise<void> {
         await this.load();
@@ -154,6 +174,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             await this.loadTypes();
             await Promise.all([this.loadEvent(), this.loadChoices()]);
             this.original = this.form.getData();
+            this.form.keepStart();
         } catch (error) {
             this.screen.showLoadError(error, 'addon.calendar.errorloadevent');
         }
@@ -188,7 +209,19 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         }
     }
 
+    /** Tells the draft of a field from others. */
+    protected getDraft(elementId: string) {
+        return {
+            contextLevel: 'user',
+            contextInstanceId: this.userId,
+            elementId,
+            extraParams: { eventid: this.eventId() ?? 0 },
+        };
+    }
+
     protected async save(): Promise<void> {
+        // For whom it is may still be on its way back.
+        await this.choicesReady;
         const problem = this.form.getProblem();
         if (problem) {
             this.form.group.markAllAsDirty();
@@ -247,12 +280,27 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         }
     }
 
-    /** @param ignored Values that make a field count as unchanged. */
-    private hasChanged(ignored: Partial<AddonCalendarEventFormData> = {}): boolean {
-        return (
-            !!this.original &&
-            JSON.stringify({ ...this.original, ...ignored }) !== JSON.stringify({ ...this.form.getData(), ...ignored })
-        );
+    private hasChanged(): boolean {
+        return !!this.original && JSON.stringify(this.original) !== JSON.stringify(this.form.getData());
+    }
+
+    private async followChoices(form: HTMLFormElement): Promise<void> {
+        await this.choicesDraft.follow(form, this.getDraft(CHOICES_ID), {});
+        this.areChoicesBack = true;
+        this.choicesDraft.changed();
+    }
+
+    private async showChoices(choices: AddonCalendarEventChoices): Promise<void> {
+        this.form.group.patchValue(choices);
+        // What else was written stands there.
+        this.showsMore.set(true);
+        if (choices.groupcourseid) {
+            // Without them the group is still chosen, and the site decides.
+            await this.utils.ignoreErrors(this.loadGroups());
+            if (this.groups()?.every(({ id }) => id !== choices.groupid)) {
+                this.form.controls.groupid.setValue(null);
+            }
+        }
     }
 
     private async loadTypes(): Promise<void> {

@@ -54,8 +54,10 @@ export class CoreLoginChangePasswordPage {
         this.changingPassword.set(false);
     }
 
-    logout(): void {
-        void this.sites.logout();
-        this.changingPassword.set(false);
+    async logout(): Promise<void> {
+        if (await this.loginHelper.canLeaveAccount()) {
+            this.changingPassword.set(false);
+            await this.sites.logout();
+        }
     }
 }

@@ -151,6 +151,12 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
     }
 
+    protected async leaveAccount(): Promise<void> {
+        if (await this.loginHelper.canLeaveAccount()) {
+            await this.cancel();
+        }
+    }
+
     /** Leaves the account. */
     async cancel(): Promise<void> {
         await this.sites.logout().catch(() => undefined);

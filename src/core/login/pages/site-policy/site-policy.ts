@@ -112,12 +112,18 @@ export class CoreLoginSitePolicyPage implements OnInit {
         void this.domUtils.showAlertWithOptions({
             message,
             buttons: [
-                { text: leave, handler: () => void this.cancel() },
+                { text: leave, handler: () => void this.leave() },
                 { text: stay, role: 'cancel' },
             ],
         });
 
         return false;
+    }
+
+    protected async leave(): Promise<void> {
+        if (await this.loginHelper.canLeaveAccount()) {
+            await this.cancel();
+        }
     }
 
     async cancel(): Promise<void> {

@@ -278,6 +278,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return !isBegun;
     }
 
+    async hasDataToSave(): Promise<boolean> {
+        return (await this.grading()?.hasDataToSave()) ?? false;
+    }
+
     /** Asks the grader before changes are given up. */
     async canLeave(): Promise<boolean> {
         return (await this.grading()?.canLeave()) ?? true;

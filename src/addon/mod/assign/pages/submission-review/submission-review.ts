@@ -84,6 +84,10 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
         return this.mayLeave || ((await this.submission()?.canLeave()) ?? true);
     }
 
+    async hasBegun(): Promise<boolean> {
+        return (await this.submission()?.hasDataToSave()) ?? false;
+    }
+
     protected async submitGrade(): Promise<void> {
         const isDone = await this.submission()?.submitGrade();
         // Beside the list it stays.

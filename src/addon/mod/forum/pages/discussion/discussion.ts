@@ -216,6 +216,10 @@ export class AddonModForumDiscussionPage implements OnInit {
         return this.replies.end();
     }
 
+    hasBegun(): boolean {
+        return !!this.replies.reply();
+    }
+
     protected async doRefresh(): Promise<void> {
         await this.sendWaiting(true);
         await this.refresh();

@@ -60,6 +60,10 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected readonly groups = signal<CoreGroup[]>([]);
     protected readonly groupId = signal(0);
     protected readonly groupFieldId = `addon-mod-forum-group-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
+    /** Whether there is no group any more such as was chosen. No other one takes its place unasked. */
+    protected readonly isGroupGone = computed(
+        () => this.groups().length > 0 && !this.groups().some(({ id }) => id === this.groupId()),
+    );
     protected readonly canPin = signal(false);
     protected readonly canAttach = signal(true);
     protected readonly isPinned = signal(false);
@@ -69,7 +73,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         start: {},
         read: () => ({ groupId: this.groupId(), isPinned: this.isPinned(), isSubscribed: this.isSubscribed() }),
         show: (choices: { groupId?: number; isPinned?: boolean; isSubscribed?: boolean }) => {
-            this.groupId.update((id) => choices.groupId ?? id);
+            // Without groups there is nobody to choose between.
+            this.groupId.update((id) => (this.groups().length ? (choices.groupId ?? id) : id));
             this.isPinned.update((isPinned) => choices.isPinned ?? isPinned);
             this.isSubscribed.update((isSubscribed) => choices.isSubscribed ?? isSubscribed);
         },
@@ -119,6 +124,11 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             return;
         }
         await form.choicesReady;
+        if (this.isGroupGone()) {
+            void this.domUtils.showErrorModal('core.selectagroup', true);
+
+            return;
+        }
         const groupIds =
             this.groupId() === EACH_GROUP
                 ? this.groups()
@@ -233,7 +243,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             ...own,
             ...(hasEach ? [forEach] : []),
         ] as CoreGroup[]);
-        this.groupId.update((chosen) => (this.groups().find(({ id }) => id === chosen) ?? this.groups()[0])?.id ?? 0);
+        this.groupId.update((chosen) => (this.groups().length ? chosen || this.groups()[0].id : 0));
     }
 
     private async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {

@@ -1,0 +1,184 @@
+// What stands below dialogs, other pages and other tabs is there again when they are gone.
+import type { Page } from '@playwright/test';
+
+import { findPackage, packageName, played } from './scorm-packages.ts';
+import { offerServices } from './services.ts';
+import {
+    addSite,
+    demoPassword,
+    dialog,
+    expect,
+    followLink,
+    logInAs,
+    openActivity,
+    openTab,
+    packagesPlay,
+    screen,
+    test,
+    typePassword,
+} from './support.ts';
+
+const MATEO = 11;
+const wide = { width: 1280, height: 800 };
+
+/** Taps a message that was pushed. */
+const tapPush = (app: Page, userfromid: number) =>
+    app.evaluate(async (from) => {
+        const [{ id }] = await findService<{ getSites(): Promise<{ id: string }[]> }>('getSites').getSites();
+        const pushes = findService<{ notificationClicked(data: object): Promise<void> }>('notificationClicked');
+        await pushes.notificationClicked({ site: id, userfromid: from, notif: 0 });
+    }, userfromid);
+
+for (const viewport of [wide, { width: 390, height: 844 }]) {
+    test(`a private message from a group that was found goes to one person (${viewport.width})`, async ({ app, site }) => {
+        await app.setViewportSize(viewport);
+        await logInAs(app, site);
+        await openTab(app, 'Messages');
+        await app.getByRole('button', { name: 'Search messages' }).click();
+        const search = screen(app, 'addon-messages-search');
+        await search.getByRole('searchbox').fill('e4');
+        await search.getByRole('searchbox').press('Enter');
+        await search.getByRole('button', { name: /^Li Wenjing/ }).click();
+        const talk = screen(app, 'addon-messages-discussion').filter({ visible: true }).last();
+        await expect(talk.locator('ion-title')).toHaveText(/Chess at lunch/);
+        await talk.getByRole('button', { name: 'Information' }).click();
+        const info = app.locator('page-addon-messages-conversation-info');
+        await info.getByText('Arjun').click();
+        await expect(talk.locator('ion-title')).toHaveText(/Arjun/);
+        await talk.getByRole('textbox').fill('Between you and me');
+        site.control.forgetRequests();
+        await talk.getByRole('button', { name: 'Send' }).click();
+        await expect(talk).toContainText('Between you and me');
+        await expect.poll(() => site.control.calls().filter((name) => /message_send/.test(name))).toHaveLength(1);
+    });
+}
+
+test('a dialog that is being written in comes back after a login, and lets no notification open behind it', async ({
+    app,
+    site,
+}) => {
+    await offerServices(app);
+    await app.reload();
+    await logInAs(app, site);
+    await followLink(app, `${site.url}/blog/index.php?entryid=2`, app.getByRole('button', { name: 'Comments: 2' }));
+    await app.getByRole('button', { name: 'Comments: 2' }).click();
+    await app.getByRole('button', { name: 'Add a comment' }).click();
+    const form = app.locator('page-core-comments-add');
+    await form.getByRole('textbox').fill('Half a thought');
+
+    await tapPush(app, MATEO);
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(form.getByRole('textbox')).toHaveValue('Half a thought');
+    await expect(screen(app, 'addon-messages-discussion').filter({ visible: true })).toHaveCount(0);
+
+    site.control.expireTokens('student');
+    await app.evaluate(async () => {
+        interface Site {
+            write(name: string): Promise<unknown>;
+        }
+        const sites = findService<{ getCurrentSite(): Site; isStoredRootURL(): void }>('isStoredRootURL');
+        await sites
+            .getCurrentSite()
+            .write('core_webservice_get_site_info')
+            .catch(() => undefined);
+    });
+    const login = screen(app, 'login-reconnect');
+    await expect(login).toBeVisible();
+    await typePassword(app);
+    await expect(login).toHaveCount(0);
+    await expect(form.getByRole('textbox')).toHaveValue('Half a thought');
+    await form.getByRole('button', { name: 'Save comment' }).click();
+    await expect(app.locator('core-remark', { hasText: 'Half a thought' })).toHaveCount(1);
+});
+
+test('a list with nothing open beside it is there after a login in the browser', async ({ app, context, site }) => {
+    await app.setViewportSize(wide);
+    site.control.setPublicConfig('identityproviders', [
+        { name: 'School ID', url: `${site.url}/auth/oauth2/login.php?id=3`, iconurl: '' },
+    ]);
+    await addSite(app, site.url);
+    const opened = context.waitForEvent('page');
+    await app.getByRole('button', { name: 'School ID' }).click();
+    const page = await opened;
+    await page.getByLabel('Username').fill('student');
+    await page.getByLabel('Password').fill(demoPassword);
+    await page.getByRole('button', { name: 'Log in' }).click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await openTab(app, 'Messages');
+    await app.getByRole('button', { name: 'Search messages' }).click();
+    const search = screen(app, 'addon-messages-search');
+    const nothing = app.locator('page-core-split-view-placeholder').filter({ visible: true });
+    await expect(search.getByRole('searchbox')).toBeVisible();
+    await expect(nothing).toHaveCount(1);
+    site.control.expireTokens('student');
+    await search.getByRole('searchbox').fill('e4');
+    await search.getByRole('searchbox').press('Enter');
+    await expect(dialog(app)).toContainText('Your session has ended.');
+    const back = context.waitForEvent('page');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await (await back).waitForEvent('close');
+    await expect(dialog(app)).toHaveCount(0);
+    await expect(search.getByRole('searchbox')).toBeVisible();
+    await expect(nothing).toHaveCount(1);
+});
+
+test.describe('packages', () => {
+    test.use(packagesPlay);
+
+    test('a package goes on after a page that covered it', async ({ app, site }) => {
+        await logInAs(app, site);
+        await findPackage(site, packageName);
+        const page = await openActivity(app, site, packageName);
+        await page.getByRole('button', { name: 'Start' }).click();
+        const lesson = played(app);
+        const player = screen(app, 'addon-mod-scorm-player');
+        const press = (name: string) => lesson.getByRole('button', { name, exact: true }).click();
+        await press('Next');
+        await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
+        await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress('A glossary')}`);
+        await app.getByRole('button', { name: 'Add an entry' }).waitFor();
+        await expect(async () => {
+            await app.getByRole('button', { name: 'Back' }).filter({ visible: true }).first().click({ timeout: 2000 });
+            await expect(player).toBeVisible({ timeout: 2000 });
+        }).toPass();
+        await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
+        await press('Next');
+        await expect(lesson.getByText('Page 3 of 3')).toBeVisible();
+    });
+
+    test('an exercise goes on after a page that covered it', async ({ app, site }) => {
+        await logInAs(app, site);
+        await openActivity(app, site, 'An interactive exercise');
+        const question = () =>
+            Promise.all(
+                app.frames().map((frame) =>
+                    frame
+                        .getByLabel('The moon')
+                        .count()
+                        .catch(() => 0),
+                ),
+            ).then((found) => found.some(Boolean));
+        await expect.poll(question).toBe(true);
+        await followLink(app, site.control.findAddress('A glossary'), app.getByRole('button', { name: 'Add an entry' }));
+        await expect(async () => {
+            await app.getByRole('button', { name: 'Back' }).filter({ visible: true }).first().click({ timeout: 2000 });
+            await expect(app.locator('ion-title', { hasText: 'An interactive exercise' })).toBeVisible({ timeout: 2000 });
+        }).toPass();
+        await expect.poll(question).toBe(true);
+    });
+});
+
+test('what is written in a tab outlives a window that has no place for the tab', async ({ app, site }) => {
+    await app.setViewportSize(wide);
+    await logInAs(app, site);
+    await openTab(app, 'Tags');
+    const field = app.getByRole('searchbox').filter({ visible: true });
+    await field.fill('bir');
+    await app.setViewportSize({ width: 1280, height: 380 });
+    await expect(app.getByRole('tab', { name: 'Tags' })).toHaveCount(0);
+    await expect(field).toHaveValue('bir');
+    await openTab(app, 'Home');
+    await app.setViewportSize(wide);
+    await openTab(app, 'Tags');
+    await expect(field).toHaveValue('bir');
+});

@@ -1,0 +1,60 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
+import { TestStackModule } from '@testing/stack';
+
+import { AddonModForumModule } from '../../forum.module';
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumNewDiscussionPage } from './new-discussion';
+
+describe('A discussion that was begun for a group', () => {
+    const tests = useActivities(AddonModForumModule, TestStackModule);
+
+    it('comes back for that group, and goes to no other when that is gone', async () => {
+        const { id, course } = await tests.getModule('What did you find?');
+        const open = async (...names: string[]) => {
+            const groups = names.map((name) => ({ id: name.length, name }));
+            const allowed = { groups } as Awaited<ReturnType<CoreGroupsProvider['getActivityAllowedGroupsIfEnabled']>>;
+            vi.spyOn(TestBed.inject(CoreGroupsProvider), 'getActivityAllowedGroupsIfEnabled').mockResolvedValue(allowed);
+            vi.spyOn(TestBed.inject(AddonModForumProvider), 'canAddDiscussion').mockResolvedValue({
+                status: true,
+                canpindiscussions: false,
+                cancreateattachment: false,
+            });
+            const fixture = TestBed.createComponent(AddonModForumNewDiscussionPage);
+            const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
+            Object.entries({ courseId: course, cmId: id, forumId: forum.id }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            const screen: HTMLElement = fixture.nativeElement;
+            await vi.waitUntil(() => screen.querySelector('[role=textbox][contenteditable=true]'));
+            await fixture.componentInstance['writing']()!.choicesReady;
+
+            return { fixture, screen, select: screen.querySelector('select')! };
+        };
+        const enter = (field: HTMLInputElement | HTMLSelectElement, value: string) => {
+            field.value = value;
+            field.dispatchEvent(new Event('input', { bubbles: true }));
+            field.dispatchEvent(new Event('change', { bubbles: true }));
+        };
+        const first = await open('Divers', 'Walkers');
+        enter(first.select, '7');
+        enter(first.screen.querySelector('input')!, 'Only for us');
+        first.fixture.destroy();
+
+        const second = await open('Divers', 'Walkers');
+        expect(second.select.value).toBe('7');
+        second.fixture.destroy();
+
+        const third = await open('Divers', 'Climbers');
+        await vi.waitFor(() => expect(third.select.selectedOptions[0].textContent).toBe('Choose a group.'));
+        third.fixture.componentInstance['writing']()!['form'].setValue({ subject: 'Only for us', message: '<p>Psst</p>' });
+        const sending = third.fixture.componentInstance['send']();
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('Choose a group.');
+        await sending;
+        expect(tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add'))).toEqual([]);
+    });
+});
