@@ -8,10 +8,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
  * also goes on labels of the toolkit: an element can have only one.
  */
 @Directive({
-    // eslint-disable-next-line @angular-eslint/directive-selector
     selector: '[core-mark-required]',
 })
-// eslint-disable-next-line @angular-eslint/directive-class-suffix
 export class CoreMarkRequiredComponent {
     readonly coreMarkRequired = input<unknown>(false, { alias: 'core-mark-required' });
 

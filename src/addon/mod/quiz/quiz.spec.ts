@@ -291,6 +291,17 @@ describe('An attempt that is made offline', () => {
         expect(password).toBe('gannet');
     });
 
+    it('waits for the plug-in that knows a rule of the site', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        const { id } = await tests.getModule(LIGHTS);
+        tests.site.control.changeModule(id, { settings: { allowofflineattempts: true, oath: true } });
+        setOnline(true);
+        await expect(sync(play)).rejects.toThrow('still on this device');
+        expect(await getRefused(play)).toEqual([]);
+        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).not.toEqual({});
+    });
+
     it('is handed in with what the site has when its time was over before the last answers arrived', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });
