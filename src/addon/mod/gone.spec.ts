@@ -76,6 +76,7 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
             content: WRITTEN,
             sitemodified: 0,
             timemodified: 7,
+            shown: null,
             files: { online: [], offline: 1 },
         };
         await submissions.put(row, siteId);

@@ -1,3 +1,4 @@
+import { isSameWriting } from '../sync/arrival';
 import { CoreUtils } from '../utils/utils';
 
 import { CoreSitesReadingStrategy } from './records';
@@ -5,13 +6,34 @@ import { CoreSitesReadingStrategy } from './records';
 /** What filters add has attributes, so a text without any is still as people wrote it. */
 const hasTraces = (text: string | null | undefined): boolean => /<[a-z][^<>]*=/i.test(text ?? '');
 
+const onlyShown = new WeakSet<object>();
+
+/**
+ * Whether `readOriginal` gave what is shown. A text of that may lack whole languages: it is kept as `shown` with what waits, for
+ * `mergeShownText`.
+ */
+export const isOnlyShown = (answer: object | undefined): boolean => !!answer && onlyShown.has(answer);
+
+/**
+ * What is to be sent of a text whose form began with what is shown. Gives nothing if the site has more than that, which would be lost.
+ *
+ * @param original What the site has, as people wrote it.
+ */
+export function mergeShownText(written: string, shown: string, original: string): string | undefined {
+    if (written === shown) {
+        return original;
+    }
+
+    return [shown, written].some((text) => isSameWriting(text, original)) ? written : undefined;
+}
+
 /**
  * Reads what a form will write back, as people wrote it. Without the site, and without an older answer of that kind, what is shown
  * serves, unless it would come back with links and pictures in it that nobody wrote: then it fails.
  *
  * @param getTexts Gives the texts of an answer that filters may have changed.
  */
-export async function readOriginal<T>(
+export async function readOriginal<T extends object>(
     read: (readingStrategy: CoreSitesReadingStrategy) => Promise<T>,
     getTexts: (answer: T) => (string | null | undefined)[],
 ): Promise<T> {
@@ -24,6 +46,8 @@ export async function readOriginal<T>(
         if (shown === undefined || getTexts(shown).some(hasTraces)) {
             throw error;
         }
+
+        onlyShown.add(shown);
 
         return shown;
     }

@@ -26,6 +26,23 @@ export function json<T>(): CoreOfflineColumn<T> {
     return { type: 'TEXT', isJson: true };
 }
 
+/** The schema of a table that has got a column for texts or JSON since its first version. */
+export const withNewColumn = (
+    table: string,
+    column: string,
+    name = table,
+): Pick<CoreSiteSchema, 'name' | 'version' | 'migrate'> => ({
+    name,
+    version: 2,
+    migrate: async (db, oldVersion) => {
+        // A migration that was stopped begins anew, and must not fail on its own column.
+        const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
+        if (oldVersion === 1 && !columns.some((known) => known.name === column)) {
+            await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
+        }
+    },
+});
+
 /** What a table holds: `type Row = CoreOfflineRow<Store['responses']>`. */
 export type CoreOfflineRow<Table> = Table extends CoreOfflineTable<infer Row> ? Row : never;
 

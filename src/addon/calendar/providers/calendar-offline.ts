@@ -1,7 +1,15 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import {
+    CoreOfflineColumn,
+    CoreOfflineRow,
+    CoreOfflineTable,
+    integer,
+    json,
+    text,
+    withNewColumn,
+} from '@providers/sync/offline-table';
 
 import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType, AddonCalendarTexts } from './records';
 
@@ -50,15 +58,7 @@ export class AddonCalendarOfflineProvider {
             timecreated: integer,
         },
         ['id'],
-        {
-            name: EVENTS_TABLE,
-            version: 2,
-            migrate: async (db, oldVersion) => {
-                if (oldVersion === 1) {
-                    await db.execute(`ALTER TABLE ${EVENTS_TABLE} ADD COLUMN shown TEXT`);
-                }
-            },
-        },
+        withNewColumn(EVENTS_TABLE, 'shown'),
     );
 
     readonly deletions = new CoreOfflineTable(

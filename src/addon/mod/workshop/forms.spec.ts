@@ -2,8 +2,10 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
 import { WRITTEN_TEXT } from '@testing/written-text';
 
@@ -14,6 +16,7 @@ import { WorkshopPhase } from './constants';
 import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
 import type { AddonModWorkshopSubmission } from './providers/records';
 import { AddonModWorkshopProvider } from './providers/workshop';
+import { AddonModWorkshopSyncProvider } from './providers/workshop-sync';
 import { AddonModWorkshopModule } from './workshop.module';
 
 const NAME = 'Explain an idea with pebbles';
@@ -136,5 +139,37 @@ describe('Forms of workshops', () => {
         expect(await read()).toEqual({ ...before, title: 'Two crabs', published: true, gradeover: expect.any(Number) });
         const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         expect((await workshops.getSubmission(workshop.id, submissionid, fresh)).feedbackauthor).toContain('A crab');
+    });
+
+    it.each([
+        { change: { content: '<p>Two crabs</p>' }, title: 'Crabs', givenBack: ['Two crabs'] },
+        { change: { title: 'One crab' }, title: 'One crab', givenBack: [] },
+    ])('lose no language of a text that the device only knew in one: $change', async ({ change, title, givenBack }) => {
+        const { module, workshop, submissionid, read } = await handIn();
+        const content =
+            '<p><span lang="en" class="multilang">A crab</span><span lang="de" class="multilang">Eine Krabbe</span></p>';
+        await tests.site.control.act('student', 'mod_workshop_update_submission', { submissionid, title: 'Crabs', content });
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        await workshops.getSubmission(workshop.id, submissionid);
+        await workshops.getWorkshopAccessInformation(workshop.id);
+
+        setOnline(false);
+        const fixture = TestBed.createComponent(AddonModWorkshopEditSubmissionPage);
+        const inputs = { module, courseId: module.course, submissionId: submissionid };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['work'].isReady());
+        expect(page['form'].value.content).toBe('<p>A crab</p>');
+        page['form'].patchValue(change);
+        await page['save']();
+        fixture.destroy();
+        setOnline(true);
+        await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
+
+        expect(await read()).toMatchObject({ title, content });
+        const about = { activityId: workshop.id };
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, about);
+        expect(refused.map(({ text }) => text)).toEqual(givenBack.map((text) => expect.stringContaining(text)));
     });
 });

@@ -58,6 +58,7 @@ describe('Workshops', () => {
                 content: '<p>One, two.</p>',
                 sitemodified: 0,
                 timemodified: 7,
+                shown: null,
                 ...values,
             },
             files,
@@ -165,6 +166,7 @@ describe('Workshops', () => {
             files: { online: [], offline: 0 },
             sitemodified: assessment.timemodified,
             timemodified: 7,
+            shown: null,
         });
 
         setOnline(true);
@@ -188,6 +190,7 @@ describe('Workshops', () => {
                 inputdata: { ...data, feedbackauthor: '<p>On the train.</p>', nodims: form.dimenssionscount },
                 sitemodified: stored.timemodified,
                 timemodified: 9e9,
+                shown: null,
             },
             [file],
             tests.siteId,
@@ -246,6 +249,7 @@ describe('Workshops', () => {
                     inputdata: { ...Object.fromEntries(findings), feedbackauthor: '<p></p>', nodims: fields.length },
                     sitemodified: timemodified,
                     timemodified: 7,
+                    shown: null,
                 },
                 attachments,
                 tests.siteId,
@@ -305,7 +309,7 @@ describe('Workshops', () => {
         setOnline(false);
         const row = { workshopid: id, submissionid: work.id!, courseid: course, feedbacktext: '', published: 0, gradeover: 0 };
         const evaluations = TestBed.inject(AddonModWorkshopSyncProvider).submissionEvaluations;
-        await evaluations.submit({ ...row, sitemodified: work.timemodified!, timemodified: 7 }, siteId);
+        await evaluations.submit({ ...row, sitemodified: work.timemodified!, timemodified: 7, shown: null }, siteId);
         await screen.doRefresh();
         expect(getWorks().find((other) => other.id === work.id)).toMatchObject({ gradeover: 0, isWaiting: true });
         setOnline(true);

@@ -2,7 +2,16 @@ import { inject, Service } from '@angular/core';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
+import {
+    CoreOfflineColumn,
+    CoreOfflineRow,
+    CoreOfflineTable,
+    integer,
+    json,
+    real,
+    text,
+    withNewColumn,
+} from '@providers/sync/offline-table';
 import { getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
@@ -37,18 +46,7 @@ export class AddonModAssignOfflineProvider {
             submissionstatement: integer,
         },
         ['assignid', 'userid'],
-        {
-            name: 'AddonModAssignOfflineProvider',
-            version: 2,
-            migrate: async (db, oldVersion) => {
-                // A migration that was stopped begins anew, and must not fail on its own column.
-                const table = AddonModAssignOfflineProvider.SUBMISSIONS_TABLE;
-                const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
-                if (oldVersion === 1 && !columns.some(({ name }) => name === 'sources')) {
-                    await db.execute(`ALTER TABLE ${table} ADD COLUMN sources TEXT`);
-                }
-            },
-        },
+        withNewColumn(AddonModAssignOfflineProvider.SUBMISSIONS_TABLE, 'sources', 'AddonModAssignOfflineProvider'),
     );
 
     readonly grades = new CoreOfflineTable(

@@ -1,7 +1,7 @@
 import { Service } from '@angular/core';
 
 import { CoreCourseAnswerTable } from '@core/activity/classes/answer-table';
-import { CoreOfflineRow, integer, json } from '@providers/sync/offline-table';
+import { CoreOfflineRow, integer, json, withNewColumn } from '@providers/sync/offline-table';
 
 /** An answer that waits to be sent, or a wish to take answers back. */
 export type AddonModChoiceOfflineResponse = CoreOfflineRow<AddonModChoiceOfflineProvider['responses']>;
@@ -22,15 +22,7 @@ export class AddonModChoiceOfflineProvider {
             /** The answers that the site had, as the user saw them, where there can be several: of them only the changes are sent. */
             shown: json<number[] | null>(),
         },
-        {
-            name: 'AddonModChoiceOfflineProvider',
-            version: 2,
-            migrate: async (db, oldVersion) => {
-                if (oldVersion === 1) {
-                    await db.execute(`ALTER TABLE ${TABLE} ADD COLUMN shown TEXT`);
-                }
-            },
-        },
+        withNewColumn(TABLE, 'shown', 'AddonModChoiceOfflineProvider'),
     );
 
     createResponse(

@@ -61,6 +61,7 @@ export class AddonModWorkshopProviderForScripts {
             files: { online: [], offline: 0 },
             sitemodified: 0,
             timemodified: now,
+            shown: null,
         };
         const result = await this.sync.submissions.submit(row, siteId);
 
@@ -112,6 +113,7 @@ export class AddonModWorkshopProviderForScripts {
             files: { online: assessment.feedbackattachmentfiles ?? [], offline: 0 },
             sitemodified: Number(assessment.timemodified),
             timemodified: getLastSecond(),
+            shown: null,
         };
         const result = await this.sync.assessments.submit(row, siteId);
 
@@ -137,6 +139,7 @@ export class AddonModWorkshopProviderForScripts {
             gradeover: gradeOver === '' ? -1 : Number(gradeOver),
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
+            shown: null,
         };
 
         return (await this.sync.submissionEvaluations.submit(row, siteId)).sent;
@@ -161,6 +164,7 @@ export class AddonModWorkshopProviderForScripts {
             gradinggradeover: gradingGradeOver === '' ? -1 : Number(gradingGradeOver),
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
+            shown: null,
         };
 
         return (await this.sync.assessmentEvaluations.submit(row, siteId)).sent;
@@ -240,6 +244,7 @@ export class AddonModWorkshopProviderForScripts {
             files: { online: (action === 'update' && attachmentfiles) || [], offline: 0 },
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
+            shown: null,
         };
 
         return (await this.sync.submissions.submit(row, siteId)).sent && submissionId;

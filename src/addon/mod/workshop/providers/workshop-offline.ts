@@ -2,7 +2,15 @@ import { Service } from '@angular/core';
 
 import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
-import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import {
+    CoreOfflineColumn,
+    CoreOfflineRow,
+    CoreOfflineTable,
+    integer,
+    json,
+    text,
+    withNewColumn,
+} from '@providers/sync/offline-table';
 
 import type { AddonModWorkshopInputData } from './records';
 import { AddonModWorkshopProvider } from './workshop';
@@ -15,6 +23,9 @@ export type AddonModWorkshopOfflineSubmissionEvaluation = CoreOfflineRow<
 export type AddonModWorkshopOfflineAssessmentEvaluation = CoreOfflineRow<
     AddonModWorkshopOfflineProvider['assessmentEvaluations']
 >;
+
+/** The text with which the form began, if this device only knew it as it is shown, such as in one of its languages. */
+const shown = json<string | null>();
 
 /** Keeps what people did in workshops until the site has it. Times are seconds. */
 @Service()
@@ -33,8 +44,10 @@ export class AddonModWorkshopOfflineProvider {
             /** When the work was changed last on the site, as the user knew it. */
             sitemodified: integer,
             timemodified: integer,
+            shown,
         },
         ['workshopid', 'submissionid', 'action'],
+        withNewColumn('addon_mod_workshop_submissions', 'shown'),
     );
     readonly submissionFiles = new CoreOutboxFiles(
         this.submissions,
@@ -52,8 +65,10 @@ export class AddonModWorkshopOfflineProvider {
             files: json<CoreFileUploaderOfflineFiles>(),
             sitemodified: integer,
             timemodified: integer,
+            shown,
         },
         ['workshopid', 'assessmentid'],
+        withNewColumn('addon_mod_workshop_assessments', 'shown'),
     );
     readonly assessmentFiles = new CoreOutboxFiles(
         this.assessments,
@@ -73,8 +88,10 @@ export class AddonModWorkshopOfflineProvider {
             gradeover: integer,
             sitemodified: integer,
             timemodified: integer,
+            shown,
         },
         ['workshopid', 'submissionid'],
+        withNewColumn('addon_mod_workshop_evaluate_submissions', 'shown'),
     );
 
     readonly assessmentEvaluations = new CoreOfflineTable(
@@ -89,7 +106,9 @@ export class AddonModWorkshopOfflineProvider {
             gradinggradeover: integer,
             sitemodified: integer,
             timemodified: integer,
+            shown,
         },
         ['workshopid', 'assessmentid'],
+        withNewColumn('addon_mod_workshop_evaluate_assessments', 'shown'),
     );
 }

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { mergeShownText } from '@providers/sites/read-original';
 import { askSite, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
@@ -76,13 +77,22 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.submissionEvaluations,
         getItemId: ({ submissionid }) => `evaluation${submissionid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        send: async ({ workshopid, submissionid, feedbacktext, published, gradeover, sitemodified }, { siteId, fresh }) => {
+        send: async (row, { siteId, fresh }) => {
+            const { workshopid, submissionid, published, gradeover, sitemodified } = row;
             await this.checkUnchanged(
                 'submission',
                 () => this.workshops.getSubmission(workshopid, submissionid, fresh),
                 sitemodified,
             );
-            await this.workshops.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId);
+            const text = await this.mergeText(
+                'submission',
+                row.feedbacktext,
+                row.shown,
+                (original) =>
+                    this.workshops.getSubmission(workshopid, submissionid, original).then(({ feedbackauthor }) => feedbackauthor),
+                siteId,
+            );
+            await this.workshops.evaluateSubmissionOnline(submissionid, text, !!published, gradeover, siteId);
             await this.workshops.getSubmission(workshopid, submissionid, fresh).catch(() => undefined);
         },
         describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
@@ -94,13 +104,24 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.assessmentEvaluations,
         getItemId: ({ assessmentid }) => `assessmentevaluation${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        send: async ({ workshopid, assessmentid, feedbacktext, weight, gradinggradeover, sitemodified }, { siteId, fresh }) => {
+        send: async (row, { siteId, fresh }) => {
+            const { workshopid, assessmentid, weight, gradinggradeover, sitemodified } = row;
             await this.checkUnchanged(
                 'assessment',
                 () => this.workshops.getAssessment(workshopid, assessmentid, fresh),
                 sitemodified,
             );
-            await this.workshops.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId);
+            const text = await this.mergeText(
+                'assessment',
+                row.feedbacktext,
+                row.shown,
+                (original) =>
+                    this.workshops
+                        .getAssessment(workshopid, assessmentid, original)
+                        .then(({ feedbackreviewer }) => feedbackreviewer),
+                siteId,
+            );
+            await this.workshops.evaluateAssessmentOnline(assessmentid, text, weight, gradinggradeover, siteId);
             await this.workshops.getAssessment(workshopid, assessmentid, fresh).catch(() => undefined);
         },
         describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
@@ -135,11 +156,18 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         if (action === 'add' && known && !wasTaken) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_workshop.warningsubmissionexists'));
         }
+        const content = await this.mergeText(
+            'submission',
+            row.content,
+            wasTaken ? null : row.shown,
+            (original) => this.workshops.getSubmission(workshopid, submissionid, original).then((found) => found.content),
+            siteId,
+        );
         const { submissiontypefile } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId });
         const hasFiles = submissiontypefile !== SubmissionType.disabled;
         const writing = [
             row.title,
-            this.textUtils.restorePluginfileUrls(row.content, known?.contentfiles),
+            this.textUtils.restorePluginfileUrls(content, known?.contentfiles),
             hasFiles ? await this.offline.submissionFiles.upload(row, sending) : 0,
             siteId,
         ] as const;
@@ -265,10 +293,17 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const { siteId, fresh, wasTaken } = sending;
         const read = () => this.workshops.getAssessment(workshopid, assessmentid, fresh);
         const known = await this.checkUnchanged('assessment', read, wasTaken ? undefined : sitemodified);
+        const feedback = await this.mergeText(
+            'assessment',
+            String(inputdata.feedbackauthor),
+            wasTaken ? null : row.shown,
+            (original) => this.workshops.getAssessment(workshopid, assessmentid, original).then((found) => found.feedbackauthor),
+            siteId,
+        );
         const data = {
             ...inputdata,
             ...(wasTaken && (await this.readGradeIds(row, fresh))),
-            feedbackauthor: this.textUtils.restorePluginfileUrls(String(inputdata.feedbackauthor), known.feedbackcontentfiles),
+            feedbackauthor: this.textUtils.restorePluginfileUrls(feedback, known.feedbackcontentfiles),
             feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending),
         };
         await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
@@ -385,6 +420,26 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             }
         }
         throw CoreWSError.refused(this.translate.instant(warning));
+    }
+
+    /** Fails if the site has more of a text, such as other languages, than the form could show when it was opened. */
+    private async mergeText(
+        what: 'submission' | 'assessment',
+        written: string,
+        shown: string | null | undefined,
+        read: (options: { siteId: string; readingStrategy: CoreSitesReadingStrategy }) => Promise<string | null | undefined>,
+        siteId: string,
+    ): Promise<string> {
+        if (typeof shown !== 'string') {
+            return written;
+        }
+        const original = await read({ siteId, readingStrategy: CoreSitesReadingStrategy.Original });
+        const merged = mergeShownText(written, shown, original ?? '');
+        if (merged === undefined) {
+            throw CoreWSError.refused(this.translate.instant(`addon.mod_workshop.warning${what}modified`));
+        }
+
+        return merged;
     }
 
     private async refresh(rows: { workshopid: number }[], siteId: string): Promise<void> {

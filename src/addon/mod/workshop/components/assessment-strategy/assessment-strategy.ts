@@ -32,7 +32,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -125,6 +125,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     /** When it was changed last on the site, as the user knows it. */
     private siteModified = 0;
     private shownFeedback = '';
+    /** The text with which it began, if that may lack languages. */
+    private shownText: string | null = null;
     private shownModified?: number;
     private isOutdated = false;
 
@@ -133,7 +135,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         element: this.formElement,
         outbox: this.sync.assessments,
         outboxFiles: this.offline.assessmentFiles,
-        takeCurrent: async () => void (this.siteModified = Number((await this.readAssessment()).timemodified)),
+        takeCurrent: async () => {
+            const current = await this.readAssessment();
+            this.siteModified = Number(current.timemodified);
+            this.shownText = isOnlyShown(current) ? this.shownText : null;
+        },
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
 
@@ -195,6 +201,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
                 inputdata,
                 sitemodified: this.siteModified,
                 timemodified: getLastSecond(),
+                shown: this.shownText,
             },
             { module: this.module(), courseId: workshop.course, errorMessage: 'addon.mod_workshop.cannotsaveassessment' },
         );
@@ -224,6 +231,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         const values = await this.delegate.getOriginalValues(strategy, form, id);
         const known = this.textUtils.replacePluginfileUrls(assessment.feedbackauthor ?? '', assessment.feedbackcontentfiles);
         this.shownFeedback = String(row?.inputdata.feedbackauthor ?? known);
+        this.shownText = row ? row.shown : isOnlyShown(assessment) ? this.shownFeedback : null;
         this.form.setValue({ feedback: this.shownFeedback });
         this.siteModified = row?.sitemodified ?? Number(assessment.timemodified ?? 0);
         this.originalValues = this.utils.clone(values);

@@ -21,7 +21,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
-import { readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -107,6 +107,8 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     private readonly workshops = inject(AddonModWorkshopProvider);
     /** When what is evaluated was changed last on the site, as the teacher knows it. */
     private siteModified = 0;
+    /** The text with which it began, if that may lack languages. */
+    private shownText: string | null = null;
     private shown: Values = { published: false, weight: 1, grade: NOT_OVERRIDDEN, text: '' };
     /** The grade that the site has, which the menu rounds. */
     private exactGrade = NOT_OVERRIDDEN;
@@ -150,6 +152,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
             feedbacktext: this.textUtils.formatChangedLines(text, this.shown.text ?? ''),
             sitemodified: this.siteModified,
             timemodified: getLastSecond(),
+            shown: this.shownText,
         };
         const assessment = this.assessment();
         const row = assessment
@@ -183,6 +186,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
         this.form.reset(this.shown);
         if (row) {
             this.siteModified = row.sitemodified;
+            this.shownText = row.shown;
             this.form.patchValue(
                 'assessmentid' in row
                     ? { weight: row.weight, grade: row.gradinggradeover, text: row.feedbacktext }
@@ -216,6 +220,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
                 ({ feedbackreviewer }) => [feedbackreviewer],
             );
             this.siteModified = Number(found.timemodified);
+            this.shownText = isOnlyShown(found) ? (found.feedbackreviewer ?? '') : null;
 
             return {
                 published: false,
@@ -229,6 +234,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
             ({ feedbackauthor }) => [feedbackauthor],
         );
         this.siteModified = Number(found.timemodified);
+        this.shownText = isOnlyShown(found) ? (found.feedbackauthor ?? '') : null;
 
         return {
             published: !!found.published,

@@ -21,7 +21,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -148,12 +148,15 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         takeCurrent: async () => {
             const current = await this.readSubmission(this.workshop()!.id);
             this.siteModified = Number(current?.timemodified ?? 0);
+            this.shownText = isOnlyShown(current) ? this.shownText : null;
         },
     });
     /** Tells drafts apart: 0 for a new work. */
     protected draftId = 0;
     private siteModified = 0;
     private shownContent = '';
+    /** The text with which it began, if that may lack languages. */
+    private shownText: string | null = null;
 
     async ngOnInit(): Promise<void> {
         const submissionid = this.submissionId();
@@ -197,6 +200,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
                 content: text ? this.textUtils.formatChangedLines(content, this.shownContent) : '',
                 sitemodified: this.siteModified,
                 timemodified: now,
+                shown: this.shownText,
             },
             { module: this.module(), courseId: this.courseId(), errorMessage: 'addon.mod_workshop.cannotsavesubmission' },
         );
@@ -220,6 +224,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         }
         this.shownContent =
             row?.content ?? this.textUtils.replacePluginfileUrls(submission?.content ?? '', submission?.contentfiles);
+        this.shownText = row ? row.shown : isOnlyShown(submission) ? this.shownContent : null;
         this.form.setValue({ title: row?.title ?? submission?.title ?? '', content: this.shownContent });
         this.workshop.set(workshop);
     }

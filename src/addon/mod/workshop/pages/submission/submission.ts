@@ -277,6 +277,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
                 files: { online: [], offline: 0 },
                 sitemodified: Number(submission!.timemodified),
                 timemodified: getLastSecond(),
+                shown: null,
             },
             this.siteId,
         );
