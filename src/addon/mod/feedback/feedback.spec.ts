@@ -152,6 +152,27 @@ describe('Questionnaires', () => {
         expect([answers['Did you come along?'], answers['What did you see?'], others]).toEqual(['No', undefined, []]);
     });
 
+    it('never make another number of what was typed', async () => {
+        const form = await openForm(TRIP);
+        const question = 'How many kilometres did you walk?';
+        const getNumber = async () => (await form.read(2)).find(({ name }) => name === question);
+        await form.send(0, CAME);
+        setOnline(false);
+        for (const [typed, kept] of [
+            ['1.50', 1.5],
+            ['0', 0],
+            ['', ''],
+            // It is a thousand to some.
+            ['1,250', '1,250'],
+            ['12 or 13', '12 or 13'],
+        ]) {
+            await form.send(2, { [question]: typed }, true);
+            expect(await getNumber()).toMatchObject({ value: kept });
+        }
+        // Nobody hands that in.
+        expect(await form.send(2)).toMatchObject({ jumpto: 2, completed: false });
+    });
+
     it('keep newer answers from elsewhere, and give back those that were written here', async () => {
         const form = await openForm(TRIP);
         await form.send(0, CAME);

@@ -202,14 +202,16 @@ export class AddonModFeedbackHelperProvider {
 
             return isNaN(bound) ? '' : bound;
         });
-        const value = parseFloat(String(item.rawValue));
+        const text = String(item.rawValue ?? '').trim();
+        // "1,250" is no 1: what could not be read as a number is still there to be mended.
+        const value = /\d/.test(text) && Number.isFinite(Number(text)) ? Number(text) : text;
 
         return {
             ...item,
             template: 'numeric',
             rangefrom,
             rangeto,
-            value: isNaN(value) ? '' : value,
+            value,
             postfix: this.getNumericBoundariesForDisplay(rangefrom, rangeto),
         };
     }
