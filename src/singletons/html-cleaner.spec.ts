@@ -158,6 +158,25 @@ describe('CoreHtmlCleaner', () => {
         },
     );
 
+    it('lets nobody bring such signs into formulas by others that stand for them', () => {
+        for (const [begin, end] of [
+            ['\uFDD0', '\uFDD1'],
+            ['&#xFDD0;', '&#xFDD1;'],
+        ]) {
+            const attack = `title="--${end}${begin}/title${end}${begin}img src=x onerror=attack()${end}"`;
+            const html = `<math ${attack}><mtext><b ${attack}>x</b></mtext></math>`;
+            const marks = [...CoreHtmlCleaner.cleanToFragment(html).querySelectorAll('b, math')];
+
+            expect(marks).toHaveLength(2);
+            expect(marks.map((mark) => mark.getAttribute('title')).join('')).not.toMatch(/[<>]/);
+            expect(CoreHtmlCleaner.clean(html)).not.toMatch(/&lt;|&gt;/);
+        }
+    });
+
+    it('leaves an empty text of a page that consists of frames', () => {
+        expect(CoreHtmlCleaner.cleanToFragment('<frameset><frame src="a.html"></frameset>').textContent).toBe('');
+    });
+
     it('keeps only simple marks where the text is not page content', () => {
         const html =
             '<p style="color: red">a <b>b</b> <a href="https://site.example">c</a></p><iframe src="https://x.example"></iframe>';

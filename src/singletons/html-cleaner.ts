@@ -6,7 +6,7 @@ import { isStoredFileUrl } from '@device/stored-files';
 import { AUTHORED_PREFIX, confineEmbedded, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
 import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
-import { hideSigns, showSigns, writeSigns } from './html-signs';
+import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -90,7 +90,8 @@ export class CoreHtmlCleaner {
 
         const cleaned: unknown = this.getPurifier(rich ? richFragment : plainFragment).sanitize(limitCost(html));
 
-        return cleaned as DocumentFragment;
+        // A text in frames, as pages were long ago, leaves an empty text and no node.
+        return cleaned instanceof DocumentFragment ? cleaned : document.createDocumentFragment();
     }
 
     /** Cleaned HTML with the ids and frames that its author wrote: for texts that go back to the site after they were edited. */
@@ -148,6 +149,7 @@ export class CoreHtmlCleaner {
             purifier.addHook('beforeSanitizeAttributes', keepWindowToOpen);
             const isFragment = !!config.RETURN_DOM_FRAGMENT;
             purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
+                attribute.attrValue = withoutSmuggled(attribute.attrValue);
                 if (attribute.attrName === 'style') {
                     attribute.attrValue = keepInPlace(element);
                 } else if (attribute.attrName === 'class') {

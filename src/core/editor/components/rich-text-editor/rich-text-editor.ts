@@ -21,6 +21,7 @@ import { Subscription } from 'rxjs';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { writeNodes } from '@singletons/html-signs';
 
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { CoreEditorAuthorStyles } from '../../classes/author-styles';
@@ -196,7 +197,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         box.append(this.pictures.prepare(toEditable(html)));
         this.styles().mark(box);
 
-        return box.innerHTML;
+        return writeNodes(box);
     }
 
     private userChanged(text: string): void {
