@@ -142,6 +142,7 @@ describe('Choices', () => {
         expect(refused).toEqual([
             expect.objectContaining({ warning: expect.stringContaining('is closed and takes no more answers') }),
         ]);
+        await vi.waitUntil(() => element.textContent.includes('is closed and takes no more answers'));
     });
 
     it('show the last vote also when a refresh that was begun before it ends after it', async () => {
