@@ -154,6 +154,16 @@ export class Control {
         withoutFunctions.forEach((name) => state.withoutFunctions.add(name));
     }
 
+    /** Switches a function off, or on again. */
+    allow(name: string, isAllowed: boolean): void {
+        const { withoutFunctions } = this.site.state;
+        if (isAllowed) {
+            withoutFunctions.delete(name);
+        } else {
+            withoutFunctions.add(name);
+        }
+    }
+
     /** Has a function answer without fields that sites may leave out: `leaveOut('mod_quiz_get_user_attempts', 'attempts.layout')`. */
     leaveOut(name: string, ...fields: string[]): void {
         this.site.state.withoutFields.set(name, fields);

@@ -282,10 +282,12 @@ describe('What was sent has one fate:', () => {
 
                 return {
                     onSite: [count('Alpha'), count('Omega')],
-                    waiting: !!(await outbox.findWaiting(siteId)),
+                    waiting: (await (await outbox['openRows'](siteId)).getAll()).length > 0,
                     refused: refused.map(({ text }) => /Alpha|Omega/.exec(text)?.[0]),
                 };
             },
+            getWarnings: async () =>
+                (await db.getAllRecords<{ warning: string }>(REFUSED_WORK_TABLE)).map(({ warning }) => warning),
             hide: (visible = false) => tests.site.control.changeModule(module!.id, { visible }),
         };
     };
@@ -314,6 +316,19 @@ describe('What was sent has one fate:', () => {
             const work = await open(kind);
             tests.site.control.fail('cut', sentBy, 1);
             expect([await work.submit('Alpha'), (await work.look()).onSite]).toEqual(['kept', [0, 0]]);
+            await work.syncNow();
+            expect(await work.look()).toEqual(is(1));
+        });
+
+        it('kept waiting by a function that is switched off, of which people hear', async () => {
+            const work = await open(kind);
+            tests.site.control.allow(sentBy, false);
+            expect(await work.submit('Alpha')).toBe('kept');
+            await work.syncNow();
+            await work.syncNow();
+            await work.syncNow();
+            expect(await work.getWarnings()).toEqual([expect.stringContaining('They stay on this device')]);
+            tests.site.control.allow(sentBy, true);
             await work.syncNow();
             expect(await work.look()).toEqual(is(1));
         });

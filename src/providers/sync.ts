@@ -141,7 +141,7 @@ export class CoreSyncProvider {
     /**
      * Tells the user something about work that was sent, in the place of refused work, until they dismiss it.
      *
-     * @param work With what they wrote, and the folder of their files, if any of it did not arrive.
+     * @param work With what they wrote, and the folder of their files, if any of it did not arrive; `isHeld` if it still waits.
      */
     async addNotice(
         {
@@ -151,13 +151,14 @@ export class CoreSyncProvider {
             warning,
             text = '',
             folder,
+            isHeld = false,
         }: Record<'itemId' | 'activityId', string | number> &
-            Pick<CoreRefusedWork, 'component' | 'warning'> & { text?: string; folder?: string },
+            Pick<CoreRefusedWork, 'component' | 'warning'> & { text?: string; folder?: string; isHeld?: boolean },
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const place = { itemid: String(itemId), activityid: String(activityId) };
-        const notice = { component, ...place, warning, text, time: Date.now() };
+        const notice = { component, ...place, warning, text, time: Date.now(), isheld: Number(isHeld) };
         await db.insertRecord(REFUSED_WORK_TABLE, notice);
         if (folder) {
             await this.keepRefusedFiles(notice, folder, siteId);

@@ -10,6 +10,7 @@ import type { CoreOutboxQuestion } from './arrival';
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery, OutboxUnsure } from './outbox-courier';
 import type { CoreOfflineTable } from './offline-table';
+import { CoreHeldWork, CoreHeldWorkPlace } from './held-work';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
 import { CoreEventName, CoreEventsProvider } from '../events';
@@ -214,6 +215,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
 
+    private readonly heldWork = inject(CoreHeldWork);
     private readonly waitingWork = inject(CoreWaitingWork);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreOutbox');
 
@@ -284,12 +286,16 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 throw new CoreError(this.translate.instant('core.serverconnection'));
             }
             if (fate === 'arrived') {
+                await this.noteHeld([row], [], siteId);
                 this.announce(row, { warnings: [], updated: true }, siteId);
 
                 return false;
             }
 
-            return (await courier.withdraw(waiting)) && fate === 'absent';
+            const isGone = await courier.withdraw(waiting);
+            await this.noteHeld([row], [], siteId);
+
+            return isGone && fate === 'absent';
         } finally {
             editing.end();
         }
@@ -317,6 +323,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 Promise.all(rows.map((row) => courier.settle(row, isWanted))),
             );
             if (fates.includes('arrived')) {
+                const arrived = rows.filter((_row, index) => fates[index] === 'arrived');
+                await this.noteHeld(arrived, [], siteId);
                 this.announce(rows[0], { warnings: [], updated: true }, siteId);
             }
         } catch (error) {
@@ -677,7 +685,11 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 failures: [error],
                 remains: true,
             }))
-            .then((delivery) => {
+            .then(async (delivery) => {
+                await this.noteHeld([...delivery.taken, ...delivery.refused.map(({ row }) => row)], [], siteId);
+                if (delivery.failures.length) {
+                    await this.noteHeld(rows, delivery.failures, siteId);
+                }
                 if (delivery.taken.length || delivery.refused.length || delivery.failures.length) {
                     getSubmissions().forEach((submission) => (submission.outcome = delivery));
                 }
@@ -688,6 +700,26 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         this.deliveries.set(id, { items, promise });
 
         return promise;
+    }
+
+    /** Tells people when a site keeps rows waiting again and again, and no longer once they are gone. */
+    private async noteHeld(rows: Row[], failures: unknown[], siteId: string): Promise<void> {
+        if (!this.options.describe) {
+            return;
+        }
+        const items = new Map(rows.map((row) => [this.options.getItemId(row), row]));
+        for (const [itemId, row] of items) {
+            const place: CoreHeldWorkPlace = {
+                component: this.owner.itemComponent,
+                itemId,
+                activityId: this.getActivityId(row),
+            };
+            await this.utils.ignoreErrors(
+                failures.length
+                    ? this.heldWork.hold(place, this.options.getLabel(), failures[0], siteId)
+                    : this.heldWork.release(place, siteId),
+            );
+        }
     }
 
     private announce(row: Row, result: CoreSyncResult, siteId: string): void {

@@ -50,6 +50,8 @@ export interface CoreRefusedWork {
     text: string;
     /** Milliseconds. */
     time: number;
+    /** 1 if the work still waits, so that this is to go with it. */
+    isheld?: number | null;
 }
 
 export const syncSchema: CoreSiteSchema = {
@@ -71,7 +73,7 @@ export const syncSchema: CoreSiteSchema = {
 
 export const outboxSchema: CoreSiteSchema = {
     name: 'CoreOutbox',
-    version: 3,
+    version: 4,
     tables: [
         {
             name: OUTBOX_NOTES_TABLE,
@@ -95,17 +97,19 @@ export const outboxSchema: CoreSiteSchema = {
                 { name: 'warning', type: 'TEXT', notNull: true },
                 { name: 'text', type: 'TEXT', notNull: true },
                 { name: 'time', type: 'INTEGER', notNull: true },
+                { name: 'isheld', type: 'INTEGER' },
             ],
         },
     ],
     migrate: async (db) => {
-        const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${OUTBOX_NOTES_TABLE}')`);
-        for (const [column, type] of [
-            ['newest', 'INTEGER'],
-            ['answer', 'TEXT'],
+        for (const [table, column, type] of [
+            [OUTBOX_NOTES_TABLE, 'newest', 'INTEGER'],
+            [OUTBOX_NOTES_TABLE, 'answer', 'TEXT'],
+            [REFUSED_WORK_TABLE, 'isheld', 'INTEGER'],
         ]) {
+            const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
             if (!columns.some(({ name }) => name === column)) {
-                await db.execute(`ALTER TABLE ${OUTBOX_NOTES_TABLE} ADD COLUMN ${column} ${type}`);
+                await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
             }
         }
     },

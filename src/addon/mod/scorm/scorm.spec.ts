@@ -121,6 +121,7 @@ describe('Packages that keep score', () => {
         tests.site.control.changeModule(id, { settings: { locked: 'The course is over.' } });
         await sync().syncActivity(scorm.id, tests.siteId);
         expect(await offline().getAllAttempts()).toMatchObject([{ refusal: 'The course is over.' }]);
+        expect(await readNotices(scorm)).toEqual([expect.stringContaining('did not accept it: The course is over.')]);
 
         // Not in the background, where it would go on for ever.
         tests.site.control.forgetRequests();
@@ -129,7 +130,7 @@ describe('Packages that keep score', () => {
 
         tests.site.control.changeModule(id, { settings: { locked: '' } });
         await sync().syncActivity(scorm.id, tests.siteId);
-        expect(await readSite(scorm)).toEqual(['1']);
+        expect([await readSite(scorm), await readNotices(scorm)]).toEqual([['1'], []]);
     });
 
     it('that closed before they were sent keep the attempt, and show it', async () => {

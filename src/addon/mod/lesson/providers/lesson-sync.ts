@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreSyncHeldError } from '@providers/sync/held-work';
 import { CoreOfflineTable, integer } from '@providers/sync/offline-table';
 import type { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -139,7 +139,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private checkAccess(accessInfo: Session['accessInfo']): void {
         const reason = this.lessons.getPreventAccessReason(accessInfo, true);
         if (reason) {
-            throw new CoreError(reason.message);
+            throw new CoreSyncHeldError(reason.message);
         }
     }
 

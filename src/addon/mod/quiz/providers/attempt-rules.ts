@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncHeldError } from '@providers/sync/held-work';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
@@ -12,7 +13,7 @@ import { AddonModQuizHelperProvider } from './quiz-helper';
 import type { AddonModQuizPlay, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
 /** A rule of a quiz has to ask the user something first. */
-export class AddonModQuizPreflightError extends CoreError {}
+export class AddonModQuizPreflightError extends CoreSyncHeldError {}
 
 /** Gets past the rules of quizzes while nobody looks, with what they know and what the user told them before. */
 @Service()

@@ -6,6 +6,7 @@ import { isDeviceFull } from '@device/databases';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreHeldWork, CoreHeldWorkPlace } from '@providers/sync/held-work';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -22,6 +23,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
 
     private readonly events = inject(CoreEventsProvider);
+    private readonly held = inject(CoreHeldWork);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly player = inject(CorePackagePlayer);
     private readonly scorms = inject(AddonModScormProvider);
@@ -82,6 +84,16 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         );
     }
 
+    /** Gives up an attempt that the site does not take. */
+    async giveUp(scormId: number, attempt: number, siteId: string): Promise<void> {
+        await this.offline.deleteAttempt(scormId, attempt, siteId);
+        await this.held.release(this.getPlace(scormId, attempt), siteId);
+    }
+
+    private getPlace(scormId: number, attempt: number): CoreHeldWorkPlace {
+        return { component: this.itemComponent, itemId: `${scormId}#${attempt}`, activityId: scormId };
+    }
+
     /** @param withRefused Whether to try what the site has refused before. */
     private syncScorm(
         attempts: AddonModScormOfflineAttemptRecord[],
@@ -119,12 +131,23 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 ({ attempt, refusal }) =>
                     (withRefused || !refusal) && !this.sender.onSite.has(getAttemptKey(siteId, scormId, attempt)),
             );
+        const label = this.courseProvider.translateModuleName(this.modName);
+        const placeOf = ({ attempt }: AddonModScormOfflineAttemptRecord) => this.getPlace(scormId, attempt);
         const noteRefusal = async (error: unknown, rows: readonly AddonModScormOfflineAttemptRecord[]): Promise<void> => {
             if (!this.isRefusal(error)) {
+                await Promise.all(rows.map((row) => this.held.hold(placeOf(row), label, error, siteId)));
                 throw error;
             }
             const refusal = this.textUtils.getErrorMessageFromError(error) || this.translate.instant('core.unexpectederror');
-            await Promise.all(rows.map((row) => this.offline.updateAttempt(row, { refusal }, siteId)));
+            const name = await this.getActivityName(scormId, siteId);
+            const warning = `${label} "${name}": ${this.translate.instant('addon.mod_scorm.attemptrefused', { $a: refusal })}`;
+            for (const row of rows) {
+                await this.offline.updateAttempt(row, { refusal }, siteId);
+                if (row.refusal !== refusal) {
+                    // Its own page may open no more.
+                    await this.held.tell(placeOf(row), warning, siteId);
+                }
+            }
             result.warnings.push(refusal);
             result.updated = true;
         };
@@ -146,6 +169,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                     this.sender.onSite.add(getAttemptKey(siteId, scormId, row.attempt));
                     await this.removeSent(scormId, siteId);
                 }
+                await this.held.release(placeOf(row), siteId);
                 result.updated ||= wasSent;
             } catch (error) {
                 await noteRefusal(error, [row]);

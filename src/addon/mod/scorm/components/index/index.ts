@@ -249,7 +249,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         try {
             const question = this.translate.instant('addon.mod_scorm.confirmdeleteattempt', { $a: number });
             await this.domUtils.showDeleteConfirm(question, undefined, undefined);
-            await this.offline.deleteAttempt(this.activity()!.id, number, this.siteId);
+            await this.offlineWork.giveUp(this.activity()!.id, number, this.siteId);
             await this.refreshContent();
         } catch (error) {
             this.screen.showError(error, 'core.error');

@@ -1,0 +1,71 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError, CoreErrorRecord } from '@classes/error';
+
+import { isTokenError } from '../site/session-errors';
+import { CoreSyncProvider } from '../sync';
+import { CoreTextUtilsProvider } from '../utils/text';
+
+/** How often a site must have kept work waiting before people are told: some trouble passes at once. */
+const TRIES = 3;
+
+/** Errors of sites that may last for ever, though they say nothing about the work: what sends it is switched off, or can't be stored. */
+const HOLDING_ERRORS = new Set(['accessexception', 'dmlwriteexception']);
+
+/** Work has to wait until somebody does something on the site, such as opening an activity again. */
+export class CoreSyncHeldError extends CoreError {}
+
+/** Where work waits: see `CoreSyncProvider.addNotice`. */
+export type CoreHeldWorkPlace = { component: string; itemId: string | number; activityId: string | number };
+
+function isHeld(error: unknown): boolean {
+    const record = (error ?? {}) as Partial<CoreErrorRecord>;
+
+    return error instanceof CoreSyncHeldError || (HOLDING_ERRORS.has(record.errorcode ?? '') && !isTokenError(record));
+}
+
+/** Tells people of work that a site keeps waiting, for as long as it does. The work stays, and is sent when that is possible. */
+@Service()
+export class CoreHeldWork {
+    private readonly sync = inject(CoreSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** How often each item was kept waiting since the app was started, or since any of it went. */
+    private readonly tries = new Map<string, number>();
+
+    /** Notes why an item could not be sent. */
+    async hold(place: CoreHeldWorkPlace, label: string, error: unknown, siteId: string): Promise<void> {
+        if (!isHeld(error)) {
+            return;
+        }
+        const key = getKey(place, siteId);
+        const tries = (this.tries.get(key) ?? 0) + 1;
+        this.tries.set(key, tries);
+        // Whoever dismisses it need not hear it again and again.
+        if (tries === TRIES) {
+            const reason = this.textUtils.getErrorMessageFromError(error);
+            await this.tell(place, `${label}: ${this.translate.instant('core.errorsync')} ${reason}`, siteId);
+        }
+    }
+
+    /** Tells people at once. What is told of an activity already is not said twice. */
+    async tell(place: CoreHeldWorkPlace, warning: string, siteId: string): Promise<void> {
+        const told = await this.sync.getRefusedWork(place.component, { activityId: place.activityId }, siteId);
+        if (!told.some((other) => other.warning === warning)) {
+            await this.sync.addNotice({ ...place, warning, isHeld: true }, siteId);
+        }
+    }
+
+    /** Takes back what was told of an item, once it waits no more. */
+    async release(place: CoreHeldWorkPlace, siteId: string): Promise<void> {
+        this.tries.delete(getKey(place, siteId));
+        const told = await this.sync.getRefusedWork(place.component, { itemId: place.itemId }, siteId);
+        for (const work of told.filter(({ isheld }) => isheld)) {
+            await this.sync.removeRefusedWork(work, siteId);
+        }
+    }
+}
+
+const getKey = ({ component, itemId }: CoreHeldWorkPlace, siteId: string) => JSON.stringify([siteId, component, itemId]);
