@@ -14,6 +14,7 @@ import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignBaseSubmissionHandler } from './classes/base-submission-handler';
 import type { AddonModAssignSubmissionHandler } from './classes/submission-handler';
 import { AddonModAssignIndexComponent } from './components/index/index';
+import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
@@ -322,6 +323,66 @@ describe('What students hand in and get back', () => {
         expect(await edit((text) => text.replace('A crab', 'Two crabs'))).toEqual({
             assignfeedbackcomments_editor: { text: WRITTEN_TEXT.replace('A crab', 'Two crabs'), format: 1 },
         });
+    });
+
+    it('takes no comment over one that the grader never saw, nor over languages that the device did not know', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { id, course } = await tests.getModule('Sketches of a stone');
+        const assignments = TestBed.inject(AddonModAssignProvider);
+        const assign = await assignments.getAssignment(course!, id);
+        const [{ userid }] = (await assignments.getSubmissions(assign.id)).submissions!;
+        const give = (text: string) => {
+            const form = new URLSearchParams({ grade: '11', 'assignfeedbackcomments_editor[text]': text });
+            const params = { assignmentid: assign.id, userid, jsonformdata: JSON.stringify(form.toString()) };
+
+            return tests.site.control.act('teacher', 'mod_assign_submit_grading_form', params);
+        };
+        const readStatus = (options = {}) => assignments.getSubmissionStatus(assign.id, { userId: userid, ...options });
+        const readComment = async () =>
+            (await readStatus({ readingStrategy: FRESH, filter: false })).feedback!.plugins!.find(
+                ({ type }) => type === 'comments',
+            )!.editorfields![0].text;
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
+            const inputs = { assign, submitId: userid, status: await readStatus({ readingStrategy: FRESH }) };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['loaded']());
+
+            return fixture.componentInstance;
+        };
+        const comment = async (text: string) => {
+            const plugin = (await readStatus()).feedback!.plugins!.find(({ type }) => type === 'comments')!;
+            const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
+            const inputs = { assign, plugin, userId: userid, canEdit: true };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValueOnce({ assignfeedbackcomments_editor: text });
+            await fixture.componentInstance['editComment']();
+        };
+
+        const german = '<span lang="de" class="multilang">Eine Krabbe</span>';
+        const both = `<p><span lang="en" class="multilang">A crab</span>${german}</p>`;
+        await give(both);
+        await readStatus({ readingStrategy: FRESH });
+        setOnline(false);
+        await comment('<p>Two crabs</p>');
+        setOnline(true);
+        const form = await open();
+        expect(await form.submitGrade()).toBe(false);
+        expect(await readComment()).toBe(both);
+        expect(await form.submitGrade()).toBe(true);
+        expect(await readComment()).toBe('<p>Two crabs</p>');
+
+        await comment('<p>Three crabs</p>');
+        // In an earlier session, so that no form remembers it.
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+        await give('<p>A lobster</p>');
+        clock.mockRestore();
+        const later = await open();
+        expect(await later.submitGrade()).toBe(false);
+        expect(await readComment()).toBe('<p>A lobster</p>');
+        expect(await later.submitGrade()).toBe(true);
+        expect(await readComment()).toBe('<p>Three crabs</p>');
     });
 
     it('comes back with a comment, files, and remarks in the work itself', async () => {

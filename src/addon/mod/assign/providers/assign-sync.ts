@@ -4,6 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { mergeShownText } from '@providers/sites/read-original';
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -179,7 +180,8 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const { known, feedback } = await this.readStatus(row, askSite(siteId));
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-        if (isNewer && !(this.hasGrade(known, row) && this.hasComments(feedback, row))) {
+        const isLost = isNewer && !(this.hasGrade(known, row) && this.hasComments(feedback, row));
+        if (isLost || this.hasMore(feedback, row)) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
         }
     }
@@ -253,6 +255,16 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return Object.entries(plugindata).every(([name, data]) =>
             plugins.some((plugin) => name.startsWith(`assignfeedback${plugin.type}`) && this.sender.hasText(plugin, data)),
         );
+    }
+
+    /** Whether the site has more of a comment, such as other languages, than the grader could see. */
+    private hasMore({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
+        return plugins.some((plugin) => {
+            const data = plugindata[`assignfeedback${plugin.type}_editor`] as { text: string; shown?: string } | undefined;
+            const original = this.assignments.getSubmissionPluginText(plugin, true);
+
+            return typeof data?.shown === 'string' && mergeShownText(data.text, data.shown, original) === undefined;
+        });
     }
 
     /** Without a connection the student sees what the site took. Usually that was read again when it was sent. */

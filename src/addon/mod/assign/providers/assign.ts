@@ -30,6 +30,12 @@ type Grading = [
     siteId?: string,
 ];
 
+/** With what a form began is only for the app to compare. */
+const withoutShown = (data: unknown): unknown =>
+    data && typeof data === 'object' && 'shown' in data
+        ? Object.fromEntries(Object.entries(data).filter(([name]) => name !== 'shown'))
+        : data;
+
 /**
  * Assignments: work that students hand in and graders look at. What is handed in or graded is stored first and then sent, at once if
  * there is a connection.
@@ -186,6 +192,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             grading;
         const site = await this.sites.getSite(siteId);
         const student = userId || site.getUserId();
+        const feedback = Object.fromEntries(Object.entries(pluginData).map(([name, data]) => [name, withoutShown(data)]));
         const values = {
             grade,
             attemptnumber: attemptNumber,
@@ -197,7 +204,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             const chosen = Object.entries(outcomes).map(([item, value]) => [`outcome_${item}[${student}]`, value]);
             const { grade: _, ...others } = values;
             const given = grade === null ? others : values;
-            const form = CoreInterceptor.serialize({ ...given, ...Object.fromEntries(chosen), ...pluginData }, true);
+            const form = CoreInterceptor.serialize({ ...given, ...Object.fromEntries(chosen), ...feedback }, true);
             const params = { assignmentid: assignId, userid: student, jsonformdata: JSON.stringify(form) };
 
             return this.write('mod_assign_submit_grading_form', params, siteId);
@@ -211,7 +218,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             userid: student,
             ...values,
             grade: grade === '' ? -1 : grade,
-            plugindata: pluginData,
+            plugindata: feedback,
         };
         await site.write('mod_assign_save_grade', params, { responseExpected: false });
     }

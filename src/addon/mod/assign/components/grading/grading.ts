@@ -23,6 +23,7 @@ import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegat
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { AddonModAssignFeedbackCommentsHandler } from '../../feedback/comments/providers/handler';
 import {
     AddonModAssignGradeForm,
     AddonModAssignGradeForms,
@@ -71,6 +72,7 @@ export class AddonModAssignGradingComponent {
     protected readonly states = WORKFLOW_STATES;
 
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly comments = inject(AddonModAssignFeedbackCommentsHandler);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(AddonModAssignGradeDrafts);
     private readonly events = inject(CoreEventsProvider);
@@ -236,15 +238,16 @@ export class AddonModAssignGradingComponent {
     /** Shows how the student is graded now. What the grader has changed stays. */
     private async load(assign: AddonModAssignAssign, userId: number, status: AddonModAssignSubmissionStatus): Promise<void> {
         try {
-            const [form, draft] = await Promise.all([
+            const [form, draft, comment] = await Promise.all([
                 this.forms.create(assign, userId, status, this.siteId),
                 this.drafts.get<GradeDraft>(this.getDraftKey(), this.siteId),
+                this.comments.getUngiven(assign.id, userId, this.siteId),
             ]);
             // A comment may have been begun.
             const isBegun = this.gradedDate !== undefined && (await this.hasDataToSave());
             if (this.status() === status && !this.editing) {
                 const { gradedDate, ...changes } = draft ?? {};
-                this.gradedDate = gradedDate ?? (isBegun ? this.gradedDate : form?.gradedDate);
+                this.gradedDate = gradedDate ?? (isBegun ? this.gradedDate : (comment?.gradedDate ?? form?.gradedDate));
                 this.form.set(form);
                 this.isUngraded.set(!form);
                 this.values.set(form && mergeGrade(form.values, changes));
@@ -292,7 +295,11 @@ export class AddonModAssignGradingComponent {
         } catch (error) {
             this.wasRefused = true;
             if (this.utils.isWebServiceError(error)) {
-                await this.utils.ignoreErrors(this.showCurrent(assign, userId));
+                await this.utils.ignoreErrors(
+                    this.showCurrent(assign, userId).then(() =>
+                        this.comments.keepRefused(assign.id, userId, pluginData, this.gradedDate, this.siteId),
+                    ),
+                );
             }
             throw error;
         }

@@ -7,7 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
@@ -110,20 +110,22 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
         const [assign, userId] = [this.assign(), this.userId()];
         try {
             const draft = await this.delegate.getPluginDraftData(assign.id, userId, this.plugin());
-            const plugin = draft ? this.plugin() : await this.readOriginal();
+            const { plugin, ground } = draft
+                ? { plugin: this.plugin(), ground: { gradedDate: draft.gradedDate, shown: draft.shown } }
+                : await this.readOriginal();
             const inputData = await this.editFeedback(plugin);
             // Who changes nothing leaves the comment to the site.
             if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
                 const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
-                await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1 });
+                await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1, ...ground });
             }
         } catch (error) {
             this.screen.showError(error, 'core.errorloadingcontent');
         }
     }
 
-    /** The plug-in with its comment as people wrote it: in all languages, and without what filters add. */
-    private async readOriginal(): Promise<AddonModAssignPlugin> {
+    /** The plug-in with its comment as people wrote it: in all languages, and without what filters add. With it, what it is from. */
+    private async readOriginal() {
         const { id, cmid } = this.assign();
         const who = { userId: this.userId(), isBlind: isBlindMarking(this.assign()), cmId: cmid, siteId: this.siteId };
         const find = ({ feedback }: AddonModAssignSubmissionStatus) =>
@@ -135,7 +137,11 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
                 (shown) => find(shown)?.editorfields?.map(({ text }) => text) ?? [],
             );
 
-            return { ...this.plugin(), ...find(status), name: this.plugin().name };
+            const plugin: AddonModAssignPlugin = { ...this.plugin(), ...find(status), name: this.plugin().name };
+            const known = await this.assignments.getKnownGrade(this.assign(), this.userId(), status, { siteId: this.siteId });
+            const shown = isOnlyShown(status) ? this.assignments.getSubmissionPluginText(plugin, true) : undefined;
+
+            return { plugin, ground: { gradedDate: known?.gradeddate, shown } };
         } finally {
             await loading.dismiss();
         }

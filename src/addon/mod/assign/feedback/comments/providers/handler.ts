@@ -21,6 +21,14 @@ export interface AddonModAssignFeedbackComment {
     /** HTML, with placeholders for the addresses of the files in it. */
     text: string;
     format: number;
+    /** The text with which the grader began, if that may lack languages. */
+    shown?: string;
+}
+
+/** A comment that the grader has not given yet. */
+interface CommentDraft extends AddonModAssignFeedbackComment {
+    /** When the student had been graded last, as the grader saw it. */
+    gradedDate?: number;
 }
 
 /** The name of the editor, and of the comment in the data that goes with a grade. */
@@ -93,7 +101,8 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     ): Promise<void> {
         const draft = await this.getDraft(assignId, userId, siteId);
         if (draft) {
-            pluginData[FIELD] = { ...draft, text: this.textUtils.formatHtmlLines(draft.text) };
+            const { gradedDate: _, ...comment } = draft;
+            pluginData[FIELD] = { ...comment, text: this.textUtils.formatHtmlLines(draft.text) };
         }
     }
 
@@ -102,18 +111,14 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         assignId: number,
         userId: number,
         siteId?: string,
-    ): Promise<(AddonModAssignFeedbackComment & AddonModAssignPluginData) | undefined> {
+    ): Promise<(CommentDraft & AddonModAssignPluginData) | undefined> {
         const draft = (await this.getUngiven(assignId, userId, siteId)) ?? (await this.getWaiting(assignId, userId, siteId));
 
         return draft && { ...draft };
     }
 
     /** The comment that the grader wrote, and has not given with a grade. */
-    getUngiven(
-        assignId: number,
-        userId: number,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<AddonModAssignFeedbackComment | undefined> {
+    getUngiven(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<CommentDraft | undefined> {
         return this.drafts.get(this.getKey(assignId, userId), siteId);
     }
 
@@ -130,6 +135,21 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
     async discardDraft(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         await this.drafts.discard(this.getKey(assignId, userId), siteId);
+    }
+
+    /** Keeps a comment that the site has refused. The grader has been told, and may replace what the site has now. */
+    async keepRefused(
+        assignId: number,
+        userId: number,
+        pluginData: AddonModAssignPluginData,
+        gradedDate: number | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const comment = pluginData[FIELD] as AddonModAssignFeedbackComment | undefined;
+        if (comment) {
+            const { text, format } = comment;
+            await this.drafts.put(this.getKey(assignId, userId), { text, format, gradedDate }, siteId);
+        }
     }
 
     private async getWaiting(
