@@ -3,7 +3,18 @@ import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { offerServices } from './services.ts';
-import { courseButton, dialog, expect, followLink, launchWithToken, logInAs, openTab, screen, test } from './support.ts';
+import {
+    courseButton,
+    dialog,
+    expect,
+    followLink,
+    launchWithToken,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test,
+} from './support.ts';
 
 const STUDENT = 2;
 const TEACHER = 3;
@@ -89,6 +100,12 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await openTab(app, 'Calendar');
     await app.getByRole('button', { name: 'New event' }).filter({ visible: true }).first().click();
     await event.locator('#addon-calendar-name').fill('In the calendar');
+    // And one behind a notification.
+    site.control.notify('student', { subject: 'Say hello', text: 'Hello?', about: 'A forum' });
+    await openTab(app, 'Notifications');
+    await app.getByRole('article').filter({ hasText: 'Say hello' }).getByRole('button', { name: 'View' }).click();
+    await app.getByRole('button', { name: 'Start a discussion' }).filter({ visible: true }).click();
+    await form.getByLabel('Subject').fill('Behind a notification');
     expect(countMarks()).toBe(0);
 
     await openTab(app, 'Messages');
@@ -99,6 +116,11 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await expect(form.getByLabel('Subject')).toHaveValue('In a tab');
     await app.getByRole('tab', { name: 'Add an entry' }).click();
     await expect(entry.getByLabel('Word or phrase')).toHaveValue('In no tab');
+
+    await openTab(app, 'Calendar');
+    await expect(event.locator('#addon-calendar-name')).toHaveValue('In the calendar');
+    await openTab(app, 'Notifications');
+    await expect(form.getByLabel('Subject')).toHaveValue('Behind a notification');
 
     // Another account of the same site opens.
     await launchWithToken(app, site, 'teacher');
@@ -120,6 +142,23 @@ test('whoever is led between conversations, forms and accounts finds each text w
         await talk(app, name).getByRole('button', { name: 'Send' }).click();
         await expect.poll(() => readLast(site, id)).toContain(`For ${name}`);
     }
+
+    // Her forms are where they were begun, and nobody else's.
+    for (const [name, text] of [
+        ['What did you find?', 'In a tab'],
+        ['A forum', 'Behind a notification'],
+    ]) {
+        const forum = await openActivity(app, site, name);
+        await forum.getByRole('button', { name: 'Start a discussion' }).click();
+        await expect(form.getByLabel('Subject')).toHaveValue(text);
+    }
+    await openTab(app, 'Calendar');
+    await app.getByRole('button', { name: 'New event' }).filter({ visible: true }).first().click();
+    await expect(event.locator('#addon-calendar-name')).toHaveValue('In the calendar');
+    const glossary = await openActivity(app, site, 'A glossary');
+    await glossary.getByRole('button', { name: 'Add an entry' }).click();
+    await expect(entry.getByLabel('Word or phrase')).toHaveValue('In no tab');
+
     await tapPush(app, 'Jonas Lindqvist', STUDENT);
     await expect(field(app, 'Amara')).toHaveValue('From Jonas');
 });
