@@ -11,15 +11,21 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `bilingual`: names hold entities, and those that no filter touches hold two languages
  * - `closed`: every file wants a key, also the pictures of courses
  * - `strict`: learners may not know who else is there, nor ask what they may write
+ * - `secretive`: learners are not told where the answers of a lesson lead, unless they may take it offline
+ * - `untidy`: lists hold odd records, what is empty is `null`, and deletions are done without a word
  * - `old`: the site is of an older release
  */
-export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'old'] as const;
+export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'secretive', 'untidy', 'old'] as const;
+
+const usual = 'sparse,bilingual,closed';
+const groups: Record<string, string | undefined> = { usual, strange: `${usual},secretive,untidy` };
 
 export type Habit = (typeof habits)[number];
 
-/** Those named in the environment: `DEMO_SITE_HABITS=sparse,closed`, or `usual` for those that take nothing away. */
+/** Those named in the environment: `DEMO_SITE_HABITS=sparse,closed`, `usual` for those that take nothing away, or
+ * `strange` for all with which every flow must pass too. */
 export function readHabits(text = ''): Habit[] {
-    const names = text === 'usual' ? 'sparse,bilingual,closed' : text;
+    const names = groups[text] ?? text;
     const wanted = names.split(',').filter(Boolean);
     const unknown = wanted.filter((name) => !habits.includes(name as Habit));
     if (unknown.length) {
@@ -58,6 +64,49 @@ const optionalFields = new Set(
 /** Fields that are there in any case, and hold `null` where there is nothing to tell. */
 const nullFields = new Set(['groupname', 'imageurl', 'lastmessagedate', 'subname', 'timecheckstate', 'timemodifiedsubmission']);
 
+/** Fields that untidy sites send as `null` where there is nothing to tell, be it a text or a list. */
+const untidyFields = new Set(
+    'badgeurl contacts grade noncontacts previousattempts smallmessage subject summary tags viewurl'.split(' '),
+);
+
+/** Where such sites have a record of which little is left, as of something that was deleted. */
+const oddLists = new Set(['badges', 'entries', 'events', 'grades', 'messages', 'notifications']);
+
+const silentDeletions = new Set([
+    'core_comment_delete_comments',
+    'core_message_delete_message',
+    'core_notes_delete_notes',
+    'mod_data_delete_entry',
+]);
+
+function makeUntidy(method: string, told: unknown): unknown {
+    if (silentDeletions.has(method)) {
+        return null;
+    }
+    const treat = (value: unknown): unknown => {
+        if (Array.isArray(value)) {
+            return value.map(treat);
+        }
+        if (typeof value !== 'object' || value === null) {
+            return value;
+        }
+
+        return Object.fromEntries(
+            Object.entries(value).map(([name, entry]) => {
+                if (untidyFields.has(name) && isEmpty(entry)) {
+                    return [name, null];
+                }
+                const treated = treat(entry);
+                const hasOdd = oddLists.has(name) && Array.isArray(treated) && treated.length > 0;
+
+                return [name, hasOdd ? [...treated, { id: null, name: null }] : treated];
+            }),
+        );
+    };
+
+    return treat(told);
+}
+
 const isEmpty = (value: unknown): boolean =>
     value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
 
@@ -93,7 +142,8 @@ function rename(method: string, record: Fields): Fields {
 
 /** An answer as a site with these habits gives it. */
 export function withHabits(state: SiteState, method: string, told: unknown): unknown {
-    const answer = state.addition ? withAddition(told, state.addition) : told;
+    const whole = state.addition ? withAddition(told, state.addition) : told;
+    const answer = state.habits.has('untidy') ? makeUntidy(method, whole) : whole;
     if (!state.habits.size) {
         return answer;
     }

@@ -370,7 +370,7 @@ describe('CoreSite', () => {
         it('takes and keeps only what the reader can use', async () => {
             const shape = { items: [{ id: 0, name: '' }] } as const;
             const readItems = () => site.read<{ items: { id: number; name: string }[] }>('core_items', {}, { shape });
-            const good = { items: [{ id: '1', name: 'One', more: null }] };
+            const good = { items: [{ id: '1', name: 'One' }] };
             call.mockReturnValueOnce({}).mockReturnValueOnce(good);
             await expect(readItems()).rejects.toMatchObject({ message: 'core.errorinvalidresponse' });
             await expect(readItems()).resolves.toEqual(good);
@@ -387,6 +387,27 @@ describe('CoreSite', () => {
                 call.mockReturnValueOnce(bad);
                 await expect(readItems()).resolves.toEqual(good);
             }
+
+            // One odd record costs nobody the others, and null says the same as nothing.
+            const odd = { items: [{ id: 1, name: null }, { id: '1', name: 'One', more: null }, null], extra: null };
+            await age(1e9);
+            call.mockReturnValueOnce(odd);
+            const tidy = { items: [{ ...good.items[0], more: undefined }], extra: undefined };
+            await expect(readItems()).resolves.toStrictEqual(tidy);
+            await expect(readItems()).resolves.toStrictEqual(tidy);
+            // Scripts of sites may tell the two apart.
+            await expect(site.read('core_items', {})).resolves.toEqual({
+                items: [{ ...good.items[0], more: null }],
+                extra: null,
+            });
+
+            // Who answers questions needs all of them.
+            await age(1e9);
+            call.mockReturnValueOnce({ items: [...good.items, { id: 2 }] });
+            const whole = { 'items!': [{ id: 0, name: '' }] } as const;
+            await expect(
+                site.read<{ items: { id: number; name: string }[] }>('core_items', {}, { shape: whole }),
+            ).resolves.toStrictEqual(tidy);
 
             // An older version of the app may have stored anything.
             await site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { data: '{}' });

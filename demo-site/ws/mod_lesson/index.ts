@@ -241,6 +241,8 @@ export const mod_lesson_get_page_data = fn(
             open.lastPage = page.id;
         }
 
+        const isTold = !call.site.habits.has('secretive') || teaches(call, module) || settingsOf(module).allowofflineattempts;
+
         return {
             ...common,
             page: pageRecord(call, module, page, true),
@@ -251,10 +253,7 @@ export const mod_lesson_get_page_data = fn(
                 id: answer.id,
                 answerfiles: [],
                 responsefiles: [],
-                jumpto: answer.jumpto,
-                grade: 0,
-                score: answer.score,
-                flags: 0,
+                ...(isTold && { jumpto: answer.jumpto, grade: 0, score: answer.score, flags: 0 }),
                 ...(values.returncontents && {
                     answer: call.text(answer.text),
                     answerformat: 1,

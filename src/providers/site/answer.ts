@@ -1,6 +1,6 @@
 import type { CoreWSErrorFields } from '../ws';
 
-import { hasShape } from './shape';
+import { dropNulls, fitToShape } from './shape';
 
 /** One answer for several callers. Each gets a copy of its own, since callers change what they receive. */
 export class CoreSiteAnswer {
@@ -39,9 +39,18 @@ export class CoreSiteAnswer {
         return isError ? content : undefined;
     }
 
-    /** Whether this is what a reader needs, or tells why there is nothing. */
+    /** Whether this is what a reader needs, or tells why there is nothing. Leaves out odd records of lists. */
     isUsable(shape: unknown): boolean {
-        return shape === undefined || !!this.getError() || hasShape(this.value, shape);
+        if (shape === undefined || this.getError()) {
+            return true;
+        }
+        const leftOut: unknown[] = [];
+        const isUsable = fitToShape(this.value, shape, leftOut);
+        if (leftOut.length) {
+            this.text = undefined;
+        }
+
+        return isUsable;
     }
 
     /** The answer as JSON; undefined when there is none. Must be read before the first copy is given, or at its giving. */
@@ -49,8 +58,20 @@ export class CoreSiteAnswer {
         return (this.text ??= JSON.stringify(this.value));
     }
 
-    /** @param isShared Whether somebody else may ask for a copy too. Parsing anew is the fastest way to make one. */
-    copy<T>(isShared: boolean): T {
+    /**
+     * @param isShared Whether somebody else may ask for a copy too. Parsing anew is the fastest way to make one.
+     * @param shape What the reader needs, if it has said so. Others, such as scripts of sites, get each null as the site sent it.
+     */
+    copy<T>(isShared: boolean, shape?: unknown): T {
+        const value = this.take(isShared);
+        if (shape !== undefined && this.text?.includes('null') !== false) {
+            dropNulls(value);
+        }
+
+        return value as T;
+    }
+
+    private take(isShared: boolean): unknown {
         if (!this.isGiven) {
             if (isShared) {
                 this.toText();
@@ -59,9 +80,9 @@ export class CoreSiteAnswer {
             const { value } = this;
             this.value = undefined;
 
-            return value as T;
+            return value;
         }
 
-        return (this.text === undefined ? undefined : JSON.parse(this.text)) as T;
+        return this.text === undefined ? undefined : JSON.parse(this.text);
     }
 }

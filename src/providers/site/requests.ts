@@ -1,8 +1,10 @@
 import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSite } from '../site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '../app';
+import { CoreSites } from '@providers/sites';
 import { CoreEventLateAnswerData, CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtils } from '../utils/dom';
@@ -79,6 +81,7 @@ export class CoreSiteRequests {
     private readonly ws = inject(CoreWSProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
     private readonly silence = inject(CoreSiteSilence);
+    private readonly translate = inject(TranslateService);
     private readonly events = inject(CoreEventsProvider);
     private readonly sessionErrors = new CoreSiteSessionErrors(this.events);
     private readonly ongoing = new Set<OngoingRequest>();
@@ -170,11 +173,11 @@ export class CoreSiteRequests {
         }
 
         if (!older) {
-            return (await ongoing.answer).copy<T>(ongoing.isShared);
+            return (await ongoing.answer).copy<T>(ongoing.isShared, request.preSets.shape);
         }
         void this.announceLate(ongoing, older.toText(), { givenAt: performance.now(), storedAt: older.storedAt });
 
-        return this.check(older).copy<T>(false);
+        return this.check(older).copy<T>(false, request.preSets.shape);
     }
 
     /** Tells screens that show an older answer once there is another one, which they find stored. */
@@ -378,7 +381,12 @@ export class CoreSiteRequests {
         const { cacheErrors, deleteCacheIfWSError } = preSets;
         const isAnnounced = this.sessionErrors.announce(error, originalData, this.site.id, startTime);
         const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
-        error.isTreated = isAnnounced && (canAgree || error.errorcode !== 'sitepolicynotagreed');
+        // The user is only led through what the open account asks for. Of others they hear by the error.
+        const isOpen = CoreSites.instance.isCurrentSite(this.site.id);
+        error.isTreated = isAnnounced && isOpen && (canAgree || error.errorcode !== 'sitepolicynotagreed');
+        if (!isOpen && isTokenError(error)) {
+            error.message = this.translate.instant('core.lostconnection');
+        }
         if (error.errorcode && cacheErrors?.includes(error.errorcode)) {
             this.save(request, CoreSiteAnswer.fromValue(error), ongoing);
             throw error;

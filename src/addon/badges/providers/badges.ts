@@ -19,7 +19,7 @@ export interface AddonBadgesBadge {
     name: string;
     description?: string;
     /** Address of its picture. */
-    badgeurl: string;
+    badgeurl?: string;
     imagecaption?: string;
     /** Seconds. */
     dateissued: number;
@@ -62,7 +62,7 @@ export class AddonBadgesProvider {
             {
                 cacheKey: this.getBadgesCacheKey(courseId, userId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
-                shape: { badges: [{ uniquehash: '', name: '', badgeurl: '', dateissued: 0 }] },
+                shape: { badges: [{ uniquehash: '', name: '', 'badgeurl?': '', dateissued: 0 }] },
             },
         );
 

@@ -30,7 +30,7 @@ export interface AddonBlogEntry {
     module?: string;
     subject?: string;
     /** HTML. */
-    summary: string;
+    summary?: string;
     summaryfiles?: CoreWSExternalFile[];
     attachmentfiles?: CoreWSExternalFile[];
     /** Who may read it: "draft", "site" or "public". */
@@ -81,7 +81,7 @@ export class AddonBlogProvider {
             {
                 cacheKey,
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-                shape: { entries: [{ id: 0, userid: 0, summary: '', created: 0 }], totalentries: 0 },
+                shape: { entries: [{ id: 0, userid: 0, 'summary?': '', created: 0 }], totalentries: 0 },
                 ...(filter.entryid && { standIn: () => this.findInOthers(site, filter.entryid!) }),
             },
         );

@@ -142,7 +142,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
     async deleteMessageOnline(id: number, read?: number, userId?: number): Promise<void> {
         const site = await this.sites.getSite();
         const data = { messageid: id, userid: userId ?? site.getUserId(), ...(read === undefined ? {} : { read }) };
-        await site.write('core_message_delete_message', data);
+        await site.write('core_message_delete_message', data, { responseExpected: false });
     }
 
     async deleteMessageForAllOnline(id: number, userId?: number): Promise<void> {

@@ -82,7 +82,7 @@ export class AddonNotesProvider {
 
     async deleteNotesOnline(noteIds: number[], courseId: number, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        await site.write('core_notes_delete_notes', { notes: noteIds });
+        await site.write('core_notes_delete_notes', { notes: noteIds }, { responseExpected: false });
         await this.utils.ignoreErrors(this.invalidateNotes(courseId, undefined, siteId));
     }
 

@@ -160,7 +160,7 @@ export class CoreCommentsProvider {
         siteId?: string,
     ): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        await site.write('core_comment_delete_comments', { comments: commentIds });
+        await site.write('core_comment_delete_comments', { comments: commentIds }, { responseExpected: false });
         await this.utils.ignoreErrors(this.invalidateCommentsData(contextLevel, instanceId, component, itemId, area, siteId));
     }
 

@@ -101,7 +101,7 @@ export class CoreGradesProvider {
         const { grades } = await site.read<{ grades: CoreGradesCourseGrade[] }>(
             'gradereport_overview_get_course_grades',
             {},
-            { cacheKey: this.getCoursesGradesCacheKey(), shape: { grades: [{ courseid: 0, grade: '' }] } },
+            { cacheKey: this.getCoursesGradesCacheKey(), shape: { grades: [{ courseid: 0, 'grade?': '' }] } },
         );
 
         return grades;

@@ -60,7 +60,7 @@ export interface CoreGradesItem {
 export interface CoreGradesCourseGrade {
     courseid: number;
     /** As the site writes it. */
-    grade: string;
+    grade?: string;
     rawgrade?: string | null;
     rank?: number | null;
     /** Added by the app. */

@@ -202,6 +202,16 @@ describe('Login pages', () => {
         expect(await sites.getSitesIds()).toEqual([siteId]);
 
         await (await overlays.nextAlert()).press('core.ok');
+        await sites.logout();
+        school.control.expireTokens('student');
+        deletion = remove();
+        await (await overlays.nextAlert()).press('core.login.sendfirst');
+        await deletion;
+        const reason = await overlays.nextAlert();
+        expect(reason.textContent).toContain('core.lostconnection');
+        await reason.press('core.ok');
+
+        await logIn(school.url);
         deletion = remove();
         await (await overlays.nextAlert()).press('core.login.sendfirst');
         // Now that nothing waits there is only the usual question.

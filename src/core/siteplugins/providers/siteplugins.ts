@@ -26,7 +26,7 @@ type Arguments = Record<string, unknown>;
 const CONTENT_METHOD = 'tool_mobile_get_content';
 
 /** What the site sends. Its other data comes as a list. */
-type ContentAnswer = Omit<CoreSitePluginsContent, 'otherdata'> & { otherdata?: { name: string; value: string }[] };
+type ContentAnswer = Omit<CoreSitePluginsContent, 'otherdata'> & { otherdata?: { name: string; value?: string }[] };
 
 /** What belongs to the module, or else the course, that a handler's functions are called for. */
 export interface CoreSitePluginsDownload {
@@ -267,7 +267,10 @@ export class CoreSitePluginsProvider {
     /** Records and lists travel as JSON. What only looks like it stays a text. */
     private readOtherData(list: ContentAnswer['otherdata'] = []): Arguments {
         return Object.fromEntries(
-            list.map(({ name, value }) => [name, /^[{[]/.test(value) ? this.textUtils.parseJSON(value, value) : value]),
+            list.map(({ name, value = null }) => [
+                name,
+                value && /^[{[]/.test(value) ? this.textUtils.parseJSON(value, value) : value,
+            ]),
         );
     }
 

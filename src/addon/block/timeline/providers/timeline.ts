@@ -9,7 +9,7 @@ export interface AddonBlockTimelineEvent {
     name: string;
     /** By when, in seconds. */
     timesort: number;
-    url: string;
+    url?: string;
     /** The name of the activity alone. */
     activityname?: string;
     icon?: { component?: string };
@@ -30,7 +30,7 @@ interface SitePage {
     lastid?: number;
 }
 
-const PAGE_SHAPE = { events: [{ id: 0, name: '', timesort: 0, url: '' }] } as const;
+const PAGE_SHAPE = { events: [{ id: 0, name: '', timesort: 0, 'url?': '' }] } as const;
 
 /** Reads what the user has to do next, and what was due in the last two weeks. */
 @Service()

@@ -184,7 +184,7 @@ export class AddonBlogEntriesComponent implements OnInit {
             publishTranslated: AUDIENCES[entry.publishstate ?? ''] ?? 'unknownaudience',
             contextLevel,
             contextInstanceId,
-            summary: this.textUtils.replacePluginfileUrls(entry.summary, entry.summaryfiles ?? []),
+            summary: this.textUtils.replacePluginfileUrls(entry.summary ?? '', entry.summaryfiles ?? []),
             user: await this.utils.ignoreErrors(this.users.getProfile(entry.userid, entry.courseid, true, this.siteId)),
         };
     }

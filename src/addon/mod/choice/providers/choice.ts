@@ -82,7 +82,7 @@ export class AddonModChoiceProvider {
             choiceId,
             GET_OPTIONS,
             { choiceid: choiceId },
-            { options: [{ id: 0, text: '' }] },
+            { 'options!': [{ id: 0, text: '' }] },
             { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
         );
 

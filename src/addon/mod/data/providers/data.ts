@@ -96,7 +96,7 @@ export class AddonModDataProvider {
             `${dataId}:fields`,
             'mod_data_get_fields',
             { databaseid: dataId },
-            { fields: [{ id: 0, type: '', name: '' }] },
+            { 'fields!': [{ id: 0, type: '', name: '' }] },
             { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
         );
 
@@ -207,7 +207,8 @@ export class AddonModDataProvider {
     }
 
     async deleteEntryOnline(entryId: number, siteId?: string): Promise<void> {
-        await (await this.sites.getSite(siteId)).write('mod_data_delete_entry', { entryid: entryId });
+        const site = await this.sites.getSite(siteId);
+        await site.write('mod_data_delete_entry', { entryid: entryId }, { responseExpected: false });
     }
 
     async approveEntryOnline(entryId: number, approve: boolean, siteId?: string): Promise<void> {

@@ -59,7 +59,7 @@ export abstract class AddonModFeedbackReading {
             feedbackId,
             'mod_feedback_get_items',
             { feedbackid: feedbackId },
-            { items: [ITEM_SHAPE] },
+            { 'items!': [ITEM_SHAPE] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
 

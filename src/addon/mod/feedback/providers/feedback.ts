@@ -152,7 +152,7 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
             feedbackId,
             'mod_feedback_get_page_items',
             { feedbackid: feedbackId, page },
-            { items: [{ id: 0, typ: '', presentation: '' }] },
+            { 'items!': [{ id: 0, typ: '', presentation: '' }] },
             { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork },
         );
     }
@@ -289,7 +289,7 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
             feedbackId,
             method,
             { feedbackid: feedbackId },
-            { responses: [{ item: 0 }] },
+            { 'responses!': [{ item: 0 }] },
             options,
         );
 

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreWSProvider } from '@providers/ws';
 import { findPattern } from '@singletons/patterns';
 
 import { checkAnswer, getPatterns, leaveToSite } from '../classes/check-answer';
@@ -56,6 +57,7 @@ interface Retake {
 export class AddonModLessonEngine {
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
+    private readonly ws = inject(CoreWSProvider);
     private readonly words = inject(AddonModLessonWords);
 
     /** Notes that a retake has begun, and gives when that was, in seconds. */
@@ -79,6 +81,10 @@ export class AddonModLessonEngine {
             return undefined;
         }
         const data = await this.lessons.getPageData(play.lesson, id, this.getOptions(play));
+        if (data.answers.some(({ jumpto }) => jumpto === undefined)) {
+            // Stored when the lesson could only be taken with the site: nobody could judge an answer by it.
+            throw this.ws.notReached('core.networkerrormsg');
+        }
         const page = data.page ?? retake.pages[id];
         const [standing, messages] = await Promise.all([
             this.getStanding(play, retake),

@@ -168,7 +168,7 @@ export class AddonModLessonProvider {
             lessonId,
             'mod_lesson_get_pages',
             {},
-            { pages: [{ page: { id: 0, qtype: 0, type: 0, nextpageid: 0 } }] },
+            { 'pages!': [{ page: { id: 0, qtype: 0, type: 0, nextpageid: 0 } }] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
 
@@ -196,7 +196,7 @@ export class AddonModLessonProvider {
             lessonId,
             method,
             params,
-            { 'page?': { id: 0, qtype: 0, type: 0 }, answers: [{ id: 0, jumpto: 0 }], messages: [] },
+            { 'page?': { id: 0, qtype: 0, type: 0 }, 'answers!': [{ id: 0, 'jumpto?': 0 }], messages: [] },
             options,
         );
     }
@@ -223,7 +223,7 @@ export class AddonModLessonProvider {
             lessonId,
             'mod_lesson_get_pages_possible_jumps',
             { lessonid: lessonId },
-            { jumps: [{ pageid: 0, jumpto: 0, calculatedjump: 0 }] },
+            { 'jumps!': [{ pageid: 0, jumpto: 0, calculatedjump: 0 }] },
             options,
         );
         const byPage: AddonModLessonPossibleJumps = {};
@@ -243,7 +243,7 @@ export class AddonModLessonProvider {
             this.getRetakePart(lessonId, retake),
             'mod_lesson_get_content_pages_viewed',
             { lessonid: lessonId, lessonattempt: retake },
-            { pages: [{ pageid: 0, timeseen: 0 }] },
+            { 'pages!': [{ pageid: 0, timeseen: 0 }] },
             options,
         );
 
@@ -261,7 +261,7 @@ export class AddonModLessonProvider {
             this.getRetakePart(lessonId, retake),
             'mod_lesson_get_questions_attempts',
             { lessonid: lessonId, attempt: retake, userid: userId || site.getUserId() },
-            { attempts: [{ pageid: 0, answerid: 0, timeseen: 0 }] },
+            { 'attempts!': [{ pageid: 0, answerid: 0, timeseen: 0 }] },
             options,
         );
 
@@ -278,7 +278,7 @@ export class AddonModLessonProvider {
             lessonId,
             'mod_lesson_get_user_timers',
             { lessonid: lessonId, userid: userId || site.getUserId() },
-            { timers: [{ starttime: 0 }] },
+            { 'timers!': [{ starttime: 0 }] },
             options,
         );
 

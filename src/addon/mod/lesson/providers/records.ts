@@ -68,8 +68,8 @@ export interface AddonModLessonAnswerRecord {
     response?: string;
     answerfiles?: CoreWSExternalFile[];
     responsefiles?: CoreWSExternalFile[];
-    /** A page's id, or one of `LessonJump`. */
-    jumpto: number;
+    /** A page's id, or one of `LessonJump`. Where lessons need the site, it may keep this from learners. */
+    jumpto?: number;
     score?: number;
     /** The page that it belongs to. The site does not say so. */
     pageid?: number;

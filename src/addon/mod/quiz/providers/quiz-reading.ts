@@ -83,7 +83,7 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
             quizid,
             'mod_quiz_get_user_attempts',
             { quizid, userid, status: 'all', includepreviews: 1 },
-            { attempts: [ATTEMPT_SHAPE] },
+            { 'attempts!': [ATTEMPT_SHAPE] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
 

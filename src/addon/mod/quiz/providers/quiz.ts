@@ -78,7 +78,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             `attempt${attemptid}:${page}`,
             'mod_quiz_get_attempt_data',
             { attemptid, page, preflightdata: this.toSortedList(preflightData) },
-            { attempt: ATTEMPT_SHAPE, questions: QUESTIONS_SHAPE, nextpage: 0 },
+            { attempt: ATTEMPT_SHAPE, 'questions!': QUESTIONS_SHAPE, nextpage: 0 },
             { ...ONE_FOR_EACH_KEY, ...options },
         );
 
@@ -97,7 +97,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             `attempt${attemptid}`,
             'mod_quiz_get_attempt_summary',
             { attemptid, preflightdata: this.toSortedList(preflightData) },
-            { questions: [{ slot: 0, type: '' }] },
+            { 'questions!': [{ slot: 0, type: '' }] },
             { ...ONE_FOR_EACH_KEY, ...options },
         );
         const questions = this.parseQuestions(answer.questions);
@@ -114,7 +114,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             `review${attemptid}:${page}`,
             'mod_quiz_get_attempt_review',
             { attemptid, page },
-            { attempt: ATTEMPT_SHAPE, questions: QUESTIONS_SHAPE },
+            { attempt: ATTEMPT_SHAPE, 'questions!': QUESTIONS_SHAPE },
             { cacheErrors: ['noreview'], ...options },
         );
 

@@ -63,7 +63,7 @@ export class AddonModScormProvider {
             scormId,
             'mod_scorm_get_scorm_scoes',
             { scormid: scormId },
-            { scoes: [{ id: 0, identifier: '', parent: '' }] },
+            { 'scoes!': [{ id: 0, identifier: '', parent: '' }] },
             { ...options, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
         );
 
@@ -118,7 +118,7 @@ export class AddonModScormProvider {
             scormId,
             'mod_scorm_get_scorm_user_data',
             { scormid: scormId, attempt },
-            { data: [{ scoid: 0, userdata: [ENTRY], defaultdata: [ENTRY] }] },
+            { 'data!': [{ scoid: 0, userdata: [ENTRY], defaultdata: [ENTRY] }] },
             options,
         );
 

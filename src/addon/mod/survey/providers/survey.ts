@@ -62,7 +62,7 @@ export class AddonModSurveyProvider {
             surveyId,
             'mod_survey_get_questions',
             { surveyid: surveyId },
-            { questions: [{ id: 0, text: '', type: 0, parent: 0 }] },
+            { 'questions!': [{ id: 0, text: '', type: 0, parent: 0 }] },
             { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
         );
 

@@ -54,7 +54,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
     protected readonly scale = computed(() => this.ratingInfo()?.scales?.find(({ id }) => Number(id) === this.scaleId()));
     protected readonly item = computed(() => (this.scale() && this.ratings.isAddRatingWSAvailable() ? this.entry() : undefined));
     protected readonly isShown = computed(
-        () => !this.disabled() && !!this.item() && (this.item()!.canrate || this.item()!.rating !== null),
+        () => !this.disabled() && !!this.item() && (this.item()!.canrate || (this.item()!.rating ?? null) !== null),
     );
     protected readonly values = computed(() => {
         const { items = [], isnumeric = false, max = 0 } = this.scale() ?? {};

@@ -62,8 +62,13 @@ export class AddonBlockTimelineEventsComponent {
         return this.course.getModuleIconSrc(icon?.component ?? '');
     }
 
-    protected open({ action, url }: AddonBlockTimelineEvent): void {
-        const address = this.textUtils.decodeHTMLEntities((action?.actionable && action.url) || url);
+    /** Nothing for an event that leads nowhere. */
+    protected getAddress({ action, url }: AddonBlockTimelineEvent): string | undefined {
+        return (action?.actionable && action.url) || url;
+    }
+
+    protected open(event: AddonBlockTimelineEvent): void {
+        const address = this.textUtils.decodeHTMLEntities(this.getAddress(event) ?? '');
         CoreWindow.open(address, '', { navCtrl: this.getNav() }).catch((error: unknown) =>
             this.screen.showError(error, 'core.error'),
         );
