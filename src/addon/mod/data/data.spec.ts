@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -171,6 +173,50 @@ describe('Databases', () => {
         expect(await scripts.deleteEntryOfflineAction(database.id, newentryid!, 'edit')).toBe(true);
         expect(await getWaiting()).toEqual([]);
     });
+
+    it.each(['cut', 'truncated'] as const)(
+        'get a new file for an entry, also when the first sending ends %s',
+        async (failure) => {
+            const { control } = tests.site;
+            const { instance, course } = await tests.getModule(PLANTS);
+            const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
+            const [name, drawing] = [fields[0], fields.find(({ type }) => type === 'file')!];
+            const own = writeSubfields(name.id, { '': 'Sea holly' });
+            const { newentryid: entryid } = (await control.act('student', 'mod_data_add_entry', {
+                databaseid: instance,
+                data: own,
+            })) as { newentryid: number };
+            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/holly.txt', 'blue');
+            const folder = TestBed.inject(AddonModDataOfflineProvider).getEntryFieldFolder(
+                Number(instance),
+                entryid,
+                drawing.id,
+                tests.siteId,
+            );
+            const files = await TestBed.inject(CoreFileUploaderProvider).storeFilesToUpload(folder, [file]);
+            control.fail(failure, 'mod_data_update_entry', 1);
+            await TestBed.inject(AddonModDataSyncProvider).outbox.submit({
+                dataid: Number(instance),
+                courseid: course!,
+                groupid: 0,
+                action: 'edit',
+                entryid,
+                fields: [
+                    ...own.map((field) => ({ ...field, shown: field.value })),
+                    ...writeSubfields(drawing.id, { file: files }).map((field) => ({ ...field, shown: '' })),
+                ],
+                timemodified: Date.now(),
+            });
+            await syncNow();
+            const { entry } = (await control.act('student', 'mod_data_get_entry', { entryid, returncontents: 1 })) as {
+                entry: AddonModDataSiteEntry;
+            };
+            expect(entry.contents!.find(({ fieldid }) => fieldid === drawing.id)?.files).toMatchObject([
+                { filename: 'holly.txt' },
+            ]);
+            expect(await getWaiting()).toEqual([]);
+        },
+    );
 
     it('change of an entry what was changed, in the format that it has, and take nothing back that others corrected', async () => {
         const { control } = tests.site;

@@ -78,7 +78,10 @@ export class AddonModAssignSubmissionSender {
     async hasArrived(row: Row, siteId: string): Promise<boolean | 'partly'> {
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, askSite(siteId));
-        const isThere = await this.isOnSite(assign, status, row, siteId);
+        const { timemodified = 0 } = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? {};
+        // A corrected file may be as long as the one before it, and nothing else tells them apart.
+        const isOld = hasFiles(row) && timemodified === row.onlinetimemodified;
+        const isThere = !isOld && (await this.isOnSite(assign, status, row, siteId));
         if (!this.mustBeSubmitted(assign, status, row)) {
             if (isThere) {
                 // For the time without a connection, as the site shows it.
@@ -231,3 +234,4 @@ interface StoredFiles {
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
 const isText = (data: unknown): data is { text: string } => isRecord(data) && typeof data.text === 'string';
 const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
+const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some((data) => isFiles(data) && data.offline > 0);

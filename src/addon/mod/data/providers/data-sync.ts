@@ -260,7 +260,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         try {
             const { entry } = await this.databases.getEntry(dataid, entryid, askSite(siteId));
             if (action === 'edit') {
-                return await this.holds(entry, row, siteId);
+                // Nothing tells new files from those before them, and to bring them twice changes nothing.
+                const hasNewFiles = row.fields.some(({ shown, subfield, value }) => subfield === 'file' && value !== shown);
+
+                return !hasNewFiles && (await this.holds(entry, row, siteId));
             }
 
             return action !== 'delete' && !!entry.approved === (action === 'approve');
