@@ -234,14 +234,17 @@ export class OutboxCourier<Row extends object, Answer> {
     private async findArrived({
         content,
         newest,
-    }: Pick<OutboxNote<Row>, 'content' | 'newest'>): Promise<{ answer?: Answer; isPart?: boolean } | undefined> {
+        wasTaken = false,
+    }: Pick<OutboxNote<Row>, 'content' | 'newest'> & { wasTaken?: boolean }): Promise<
+        { answer?: Answer; isPart?: boolean } | undefined
+    > {
         const { findOnSite, hasArrived } = this.options;
         const { siteId } = this;
         try {
             const found = await findOnSite?.(content, askSite(siteId));
             const [first] = (found ?? []).filter(({ id, isSame }) => isSame && id > (newest ?? 0)).sort((a, b) => a.id - b.id);
 
-            const state = !first && (await hasArrived?.(content, siteId));
+            const state = !first && (await hasArrived?.(content, siteId, wasTaken));
 
             return first ?? (state ? { isPart: state === 'partly' } : undefined);
         } catch (error) {

@@ -120,8 +120,10 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      * sending it again would do harm. This is for rows that bring about a state. A site that refuses to tell has not got the row.
      *
      * "partly" means that something is left to do, but that the site has changed by it: what is found there is the user's own.
+     *
+     * @param wasTaken Whether the site has an earlier version of the row, which may look the same: of files only name and size are known.
      */
-    hasArrived?(row: Row, siteId: string): Promise<boolean | 'partly'>;
+    hasArrived?(row: Row, siteId: string, wasTaken: boolean): Promise<boolean | 'partly'>;
 
     /**
      * The same for rows that make something new, which would be there twice: gives what the site has in the row's place. That is

@@ -171,24 +171,32 @@ describe('What students hand in and get back', () => {
         expect((await readSite()).files).toEqual(['kept.txt']);
     });
 
-    it('brings a corrected file of the same name and length, also when its first sending broke off', async () => {
-        const hand = async (content: string) => {
-            const { assign, save } = await edit();
-            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/essay.txt', content);
-            TestBed.inject(CoreFileSessionProvider).setFiles(COMPONENT, assign.id, [file]);
+    it.each([false, true])(
+        'brings a corrected file of the same name and length when its sending broke off, after a lost answer: %s',
+        async (isLost) => {
+            // Whoever hears nothing from the site corrects it in the same form.
+            const open = isLost ? await edit() : undefined;
+            const hand = async (content: string) => {
+                const { assign, save } = open ?? (await edit());
+                const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/essay.txt', content);
+                TestBed.inject(CoreFileSessionProvider).setFiles(COMPONENT, assign.id, [file]);
 
-            return save('One');
-        };
-        await hand('their');
-        tests.site.control.fail('cut', 'mod_assign_save_submission', 1);
-        expect(await hand('there')).toBe(false);
-        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+                return save('One');
+            };
+            if (isLost) {
+                tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+            }
+            await hand('their');
+            tests.site.control.fail('cut', 'mod_assign_save_submission', 1);
+            expect(await hand('there')).toBe(false);
+            await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
 
-        const { submission } = await edit();
-        const plugin = submission.plugins!.find(({ type }) => type === 'file')!;
-        const [{ fileurl }] = TestBed.inject(AddonModAssignProvider).getSubmissionPluginAttachments(plugin);
-        expect(tests.site.control.readFile(fileurl!)).toBe('there');
-    });
+            const { submission } = await edit();
+            const plugin = submission.plugins!.find(({ type }) => type === 'file')!;
+            const [{ fileurl }] = TestBed.inject(AddonModAssignProvider).getSubmissionPluginAttachments(plugin);
+            expect(tests.site.control.readFile(fileurl!)).toBe('there');
+        },
+    );
 
     it('belongs to the form that shows it, also where an assignment is open twice', async () => {
         const [first, second] = [await edit(), await edit()];

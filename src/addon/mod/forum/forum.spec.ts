@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSyncProvider } from '@providers/sync';
@@ -38,6 +39,30 @@ describe('Forums', () => {
         return (answer as { discussions: AddonModForumDiscussion[] }).discussions;
     };
     const countWrites = () => tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add')).length;
+
+    it('get a corrected file of the same name and length, also when its sending breaks off', async () => {
+        const { control } = tests.site;
+        const forum = await getForum();
+        const hand = async (content: string) => {
+            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/shell.txt', content);
+
+            return TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+                forum,
+                { ...writing, files: [file], groupIds: [0], isSubscribed: true, isPinned: false },
+                tests.siteId,
+                7,
+            );
+        };
+        control.fail('truncated', 'mod_forum_add_discussion', 1);
+        await hand('their');
+        control.fail('cut', 'mod_forum_update_discussion_post', 1);
+        await hand('there');
+        await syncNow();
+        const taken = (await getDiscussions(forum)).filter(({ subject }) => subject === writing.subject);
+        expect(taken).toHaveLength(1);
+        const { posts } = await TestBed.inject(AddonModForumProvider).getDiscussionPosts(taken[0].discussion);
+        expect(posts[0].attachments!.map((file) => 'fileurl' in file && control.readFile(file.fileurl!))).toEqual(['there']);
+    });
 
     it('get what was written offline once, oldest first, and show it without a network after that', async () => {
         const forum = await getForum();

@@ -90,6 +90,19 @@ describe('Workshops', () => {
         expect((await helper.getUserSubmission(workshop.id))?.title).toBe('Pebbles');
     });
 
+    it('get a corrected file of the same name and length, also when its sending breaks off', async () => {
+        const workshop = await getWorkshop();
+        const hand = async (content: string) =>
+            submit(workshop, {}, [await TestBed.inject(CoreFileProvider).writeFile('tmp/stones.txt', content)]);
+        tests.site.control.fail('truncated', 'mod_workshop_add_submission', 1);
+        await hand('their');
+        tests.site.control.fail('cut', 'mod_workshop_update_submission', 1);
+        expect(await hand('there')).toEqual({ sent: false });
+        await syncNow();
+        const [{ attachmentfiles }] = await readSite(workshop.id);
+        expect(attachmentfiles!.map(({ fileurl }) => tests.site.control.readFile(fileurl!))).toEqual(['there']);
+    });
+
     it('keep what changed on the site meanwhile, and give people back what they wrote', async () => {
         const workshop = await getWorkshop();
         await submit(workshop, {});
@@ -227,15 +240,15 @@ describe('Workshops', () => {
         expect(again.screen['assessments']()).toHaveLength(2);
     });
 
-    it('take the files of a feedback away that the reviewer took away, and show remarks as they were written', async () => {
+    it('take the files of a feedback away that the reviewer took away, or corrected, and show remarks as they were written', async () => {
         const workshop = await getWorkshop('Find the gap');
         const workshops = TestBed.inject(AddonModWorkshopProvider);
         const [assessment] = await workshops.getReviewerAssessments(workshop.id);
         const { fields } = await workshops.getAssessmentForm(workshop.id, assessment.id);
         const files = [await TestBed.inject(CoreFileProvider).writeFile('tmp/gaps.txt', 'o _ o')];
         const remark = 'First a<b and more,\nthen b>c.';
-        const save = async (attachments: CoreAttachment[]) => {
-            const { timemodified } = await workshops.getAssessment(workshop.id, assessment.id);
+        const save = async (attachments: CoreAttachment[], since?: number) => {
+            const timemodified = since ?? (await workshops.getAssessment(workshop.id, assessment.id)).timemodified;
             const findings = fields.flatMap(({ dimensionid }, index) => [
                 [`dimensionid__idx_${index}`, Number(dimensionid)],
                 [`grade__idx_${index}`, 1],
@@ -260,6 +273,18 @@ describe('Workshops', () => {
         };
         expect(await save(files)).toHaveLength(1);
         expect(await save([])).toEqual([]);
+
+        const { timemodified } = await workshops.getAssessment(workshop.id, assessment.id);
+        for (const [failure, content] of [
+            ['truncated', 'o _ o'],
+            ['cut', 'o o _'],
+        ] as const) {
+            tests.site.control.fail(failure, 'mod_workshop_update_assessment', 1);
+            await save([await TestBed.inject(CoreFileProvider).writeFile('tmp/gaps.txt', content)], timemodified);
+        }
+        await syncNow();
+        const { feedbackattachmentfiles } = await workshops.getAssessment(workshop.id, assessment.id);
+        expect(feedbackattachmentfiles!.map(({ fileurl }) => tests.site.control.readFile(fileurl!))).toEqual(['o o _']);
 
         const fixture = TestBed.createComponent(AddonModWorkshopCriterionComponent);
         const form = { edit: () => false, moduleId: () => workshop.coursemodule, courseId: () => workshop.course };

@@ -50,7 +50,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ assignid }) => assignid,
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sender.send(row, sending),
-        hasArrived: (row, siteId) => this.sender.hasArrived(row, siteId),
+        hasArrived: (row, siteId, wasTaken) => this.sender.hasArrived(row, siteId, wasTaken),
         updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),

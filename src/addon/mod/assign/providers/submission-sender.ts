@@ -75,7 +75,7 @@ export class AddonModAssignSubmissionSender {
     }
 
     /** Whether the site has a row although its answer got lost: "partly" if it is saved, and not yet said to be final. */
-    async hasArrived(row: Row, siteId: string): Promise<boolean | 'partly'> {
+    async hasArrived(row: Row, siteId: string, wasTaken: boolean): Promise<boolean | 'partly'> {
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, askSite(siteId));
         const { timemodified = 0 } = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? {};
@@ -89,7 +89,10 @@ export class AddonModAssignSubmissionSender {
                 await this.readStatus(assign, row, shown).catch(() => undefined);
             }
 
-            return isThere;
+            // Only what was saved last becomes final.
+            const isFinal = !!assign.submissiondrafts && !!row.submitted;
+
+            return isThere && wasTaken && hasFiles(row) && !isFinal ? 'partly' : isThere;
         }
 
         return isThere && Object.keys(row.plugindata).length > 0 && 'partly';
@@ -141,6 +144,10 @@ export class AddonModAssignSubmissionSender {
         const hasContent = Object.keys(row.plugindata).length > 0;
         if (timeOnSite === row.onlinetimemodified) {
             return !hasContent;
+        }
+        if (wasTaken && hasFiles(row)) {
+            // What is there may be an earlier version with files of the same names and sizes.
+            return false;
         }
         // After a break the newer version may be the student's own.
         const written = hasContent && (await this.readStatus(assign, row, askSite(siteId)));

@@ -252,7 +252,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /** Whether an entry that the site had before is as it was to be. */
-    private async isReached(row: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
+    private async isReached(row: AddonModDataOfflineAction, siteId: string): Promise<boolean | 'partly'> {
         const { dataid, entryid, action } = row;
         if (action === 'add') {
             return false;
@@ -260,10 +260,14 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         try {
             const { entry } = await this.databases.getEntry(dataid, entryid, askSite(siteId));
             if (action === 'edit') {
-                // Nothing tells new files from those before them, and to bring them twice changes nothing.
-                const hasNewFiles = row.fields.some(({ shown, subfield, value }) => subfield === 'file' && value !== shown);
+                const changed = row.fields.filter(({ shown, value }) => value !== shown);
+                const texts = changed.filter(({ subfield }) => subfield !== 'file');
+                if (texts.length === changed.length) {
+                    return await this.holds(entry, row, siteId);
+                }
 
-                return !hasNewFiles && (await this.holds(entry, row, siteId));
+                // Nothing tells new files from those before them, and to bring them twice changes nothing.
+                return texts.length > 0 && (await this.holds(entry, row, siteId)) && 'partly';
             }
 
             return action !== 'delete' && !!entry.approved === (action === 'approve');

@@ -47,7 +47,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         // What is deleted needs no changes any more.
         compare: (a, b) => Number(b.action === 'delete') - Number(a.action === 'delete'),
         send: (row, sending) => this.sendSubmission(row, sending),
-        hasArrived: (row, siteId) => this.hasSubmissionArrived(row, siteId),
+        hasArrived: (row, siteId, wasTaken) => this.hasSubmissionArrived(row, siteId, wasTaken),
         updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -63,7 +63,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         getItemId: ({ assessmentid }) => `assessment${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
         send: (row, sending) => this.sendAssessment(row, sending),
-        hasArrived: (row, siteId) => this.hasAssessmentArrived(row, siteId),
+        hasArrived: (row, siteId, wasTaken) => this.hasAssessmentArrived(row, siteId, wasTaken),
         updateStored: (row, stored) => this.enterAssessment(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -186,7 +186,11 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         return { id, record };
     }
 
-    private async hasSubmissionArrived(row: AddonModWorkshopOfflineSubmission, siteId: string): Promise<boolean> {
+    private async hasSubmissionArrived(
+        row: AddonModWorkshopOfflineSubmission,
+        siteId: string,
+        wasTaken: boolean,
+    ): Promise<boolean | 'partly'> {
         const { workshopid, submissionid, action, title, content, files, sitemodified } = row;
         const fresh = askSite(siteId);
         if (action === 'delete') {
@@ -221,7 +225,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ]);
         }
 
-        return isThere;
+        return isThere && wasTaken && files.offline > 0 ? 'partly' : isThere;
     }
 
     private async findOwn(workshopId: number, siteId: string): Promise<AddonModWorkshopSubmission | undefined> {
@@ -326,7 +330,11 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         return Object.fromEntries(ids.filter(([name]) => name in inputdata));
     }
 
-    private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<boolean> {
+    private async hasAssessmentArrived(
+        row: AddonModWorkshopOfflineAssessment,
+        siteId: string,
+        wasTaken: boolean,
+    ): Promise<boolean | 'partly'> {
         const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
         const fresh = askSite(siteId);
         const [assessment, { current }] = await Promise.all([
@@ -355,7 +363,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ]);
         }
 
-        return isThere;
+        return isThere && wasTaken && files.offline > 0 ? 'partly' : isThere;
     }
 
     private enterAssessment(
