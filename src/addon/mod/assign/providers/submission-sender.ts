@@ -74,7 +74,10 @@ export class AddonModAssignSubmissionSender {
         return latest;
     }
 
-    /** Whether the site has a row although its answer got lost: "partly" if it is saved, and not yet said to be final. */
+    /**
+     * Whether the site has a row although its answer got lost: "partly" if it is saved, and not yet said to be final, or if an earlier
+     * version may be all that is there.
+     */
     async hasArrived(row: Row, siteId: string, wasTaken: boolean): Promise<boolean | 'partly'> {
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, askSite(siteId));
