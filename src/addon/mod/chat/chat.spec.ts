@@ -8,6 +8,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreApp } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModChatModule } from './chat.module';
 import { AddonModChatRoom } from './classes/room';
@@ -113,6 +114,23 @@ describe('A chat', () => {
         }
         await room.poll();
         expect(texts(room)).toEqual(expected);
+    });
+
+    it('goes on when a message has no text', async () => {
+        const { room, say } = await enter();
+        const site = TestBed.inject(CoreSitesProvider).getCurrentSite()!;
+        const { write } = site;
+        vi.spyOn(site, 'write').mockImplementation(async (...call: Parameters<typeof write>) => {
+            const answer = await write.apply(site, call);
+            const { messages } = answer as { messages?: unknown[] };
+            messages?.unshift({ id: 1, userid: 2, message: null, timestamp: 1 }, null);
+
+            return answer;
+        });
+        await say('Still here');
+        await room.poll();
+        expect(room.state()).toBe('live');
+        expect(texts(room)).toEqual(['Still here']);
     });
 
     it('keeps a message that is under way when the user leaves, until it has arrived', async () => {

@@ -74,7 +74,17 @@ export class AddonModChatProvider {
     ): Promise<{ messages: AddonModChatMessage[]; chatnewlasttime?: number }> {
         const site = await this.sites.getSite(siteId);
 
-        return site.write('mod_chat_get_chat_latest_messages', { chatsid: sessionId, chatlasttime: lastTime });
+        const params = { chatsid: sessionId, chatlasttime: lastTime };
+        const answer = await site.write<{ messages: (AddonModChatMessage | null)[]; chatnewlasttime?: number }>(
+            'mod_chat_get_chat_latest_messages',
+            params,
+        );
+
+        // One without a text says nothing, and must not keep the others from being heard.
+        return {
+            ...answer,
+            messages: answer.messages.filter((entry): entry is AddonModChatMessage => typeof entry?.message === 'string'),
+        };
     }
 
     async getChatUsers(sessionId: string, options: CoreActivityWSOptions = {}): Promise<AddonModChatUser[]> {
