@@ -171,7 +171,13 @@ describe('What was sent has one fate:', () => {
                     return {
                         sync,
                         outbox: sync.submissions as never,
-                        write: (text) => ({ ...common, content: `<p>${text}</p>`, sitemodified: 0, timemodified: 7 }),
+                        write: (text) => ({
+                            ...common,
+                            content: `<p>${text}</p>`,
+                            sitemodified: 0,
+                            timemodified: 7,
+                            shown: null,
+                        }),
                         read: ['mod_workshop_get_submissions', { workshopid }],
                     };
                 },
