@@ -26,7 +26,7 @@ export function json<T>(): CoreOfflineColumn<T> {
     return { type: 'TEXT', isJson: true };
 }
 
-/** The schema of a table that has got a column for texts or JSON since its first version. */
+/** The schema of a table that has got a column for JSON since its first version. */
 export const withNewColumn = (
     table: string,
     column: string,
@@ -38,7 +38,8 @@ export const withNewColumn = (
         // A migration that was stopped begins anew, and must not fail on its own column.
         const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
         if (oldVersion === 1 && !columns.some((known) => known.name === column)) {
-            await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
+            // As a row without a value is written: one that is found by its content would stay for ever otherwise.
+            await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT DEFAULT 'null'`);
         }
     },
 });
