@@ -112,6 +112,19 @@ describe('CoreSite', () => {
             expect(reasons).toEqual(Array(2).fill(expect.objectContaining({ message: 'Out of memory', errorcode: undefined })));
         });
 
+        it('lets no request go down with another that a firewall turns away', async () => {
+            call.mockImplementation((method, data) => {
+                if (method === batch || (data as { id: string }).id === '2') {
+                    throw CoreWSError.refused('Turned away');
+                }
+
+                return { fine: 1 };
+            });
+            const answers = await Promise.allSettled([read({}, { id: 1 }), read({}, { id: 2 })]);
+
+            expect(answers.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+        });
+
         it('asks again for what a batch left out, but not for ever', async () => {
             call.mockReturnValueOnce({ responses: [{ data: '1', error: false }] });
             const preSets: CoreSiteWSPreSets = { typeExpected: 'number' };

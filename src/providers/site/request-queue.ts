@@ -104,7 +104,9 @@ export class CoreSiteRequestQueue {
             }
             requests.forEach((request, index) => this.settle(request, responses[index], responses.length > 0));
         } catch (error) {
-            requests.forEach(({ reject }) => reject(error));
+            // A firewall that turns a batch away means one of its requests, or their size: the others must not go down with it.
+            const isTurnedAway = requests.length > 1 && (error as Partial<CoreWSError>)?.errorcode === 'notdone';
+            requests.forEach((request) => (isTurnedAway ? request.resolve(this.send(request)) : request.reject(error)));
         }
     }
 

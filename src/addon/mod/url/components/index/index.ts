@@ -81,9 +81,14 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         this.dataRetrieved.emit(record ?? module);
 
         // Authors may write any scheme, and some would run in the app.
-        const kind = this.urlUtils.isHttpURL(address) ? this.getKind(record) : 'link';
+        let kind = this.urlUtils.isHttpURL(address) ? this.getKind(record) : 'link';
         if (kind === 'frame') {
-            this.src.set(await this.getFrameAddress(address));
+            try {
+                this.src.set(await this.getFrameAddress(address));
+            } catch {
+                // The browser may be logged in as somebody else: opening the link says so.
+                kind = 'link';
+            }
         }
         this.url.set(address);
         this.kind.set(kind);
