@@ -5,6 +5,7 @@ import dayjs from 'dayjs';
 
 import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -331,6 +332,39 @@ describe('Calendar', () => {
         await sync.syncWaiting(siteId);
         expect(await readSite()).toMatchObject({ location: 'Harbour', description: WRITTEN_TEXT });
         expect((await readSite()).timestart).toBe(later.startOf('minute').unix());
+    });
+
+    it('sends a change again that broke off, whichever field it is of, and refuses none that had arrived', async () => {
+        const description = '<p><a href="https://pier.example/old">Boats</a></p>';
+        const link = description.replace('old', 'new');
+        const until = { duration: AddonCalendarDuration.until, timedurationuntil: day.add(1, 'hour').unix() };
+        await sync.submitEvent(undefined, eventOn(day, 'My boats', { description, ...until }), siteId);
+        const [{ id }] = (await getDay()).filter(({ name }) => name === 'My boats');
+        const read = () =>
+            calendar.getEvent(id, { siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+        const end = day.add(3, 'hour').format('YYYY-MM-DDTHH:mm');
+        const cases = [
+            [{ timedurationuntil: end }, { timeduration: 3 * 3600 }],
+            [{ duration: AddonCalendarDuration.minutes, timedurationminutes: 45 }, { timeduration: 45 * 60 }],
+            [{ description: link }, { description: link }],
+            [{ duration: AddonCalendarDuration.none }, { timeduration: 0 }],
+        ] as const;
+        for (const [change, expected] of cases) {
+            for (const kind of ['cut', 'truncated'] as const) {
+                const before = await read();
+                const form = TestBed.runInInjectionContext(() => new AddonCalendarEventForm());
+                form.fillWithEvent(before, TestBed.inject(AddonCalendarHelperProvider).getTexts(before), 'user');
+                form.group.patchValue(change);
+                site.control.fail(kind, 'core_calendar_submit_create_update_form', 1);
+                expect(await sync.submitEvent(id, form.getData(), siteId)).toBe(false);
+                expect(await sync.syncEvents(siteId)).toMatchObject({ warnings: [] });
+                expect(await read()).toMatchObject(expected);
+                if (kind === 'cut') {
+                    // Once more from the start, for an answer that gets lost.
+                    await sync.submitEvent(id, eventOn(day, 'My boats', { description, ...until }), siteId);
+                }
+            }
+        }
     });
 
     it('shows the days of a month that was seen also without a connection', async () => {

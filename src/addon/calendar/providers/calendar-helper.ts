@@ -46,7 +46,7 @@ export interface AddonCalendarSpan {
 
 const isEventType = (type?: string): type is AddonCalendarEventType => EVENT_TYPES.includes(type as AddonCalendarEventType);
 
-const getSeconds = (row: AddonCalendarOfflineEvent): number => {
+export const getSeconds = (row: AddonCalendarOfflineEvent): number => {
     switch (row.duration) {
         case AddonCalendarDuration.until:
             return Math.max(0, (row.timedurationuntil ?? 0) - row.timestart);

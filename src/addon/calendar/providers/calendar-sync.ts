@@ -13,10 +13,10 @@ import { CoreWSError } from '@providers/ws';
 
 import { AddonCalendarEventForm } from '../classes/event-form';
 import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
-import { AddonCalendarHelperProvider } from './calendar-helper';
+import { AddonCalendarHelperProvider, getSeconds } from './calendar-helper';
 import { AddonCalendarOfflineDeletedEvent, AddonCalendarOfflineEvent, AddonCalendarOfflineProvider } from './calendar-offline';
 import { AddonCalendarLocalEventsProvider } from './local-events';
-import { AddonCalendarEvent, AddonCalendarEventFormData } from './records';
+import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData } from './records';
 import { AddonCalendarRemindersProvider } from './reminders';
 import { AddonCalendarStoredEvents } from './stored-events';
 
@@ -213,9 +213,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         wasTaken?: boolean,
     ): Promise<AddonCalendarEventFormData> {
         const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
-        const form = runInInjectionContext(this.injector, () => new AddonCalendarEventForm());
-        form.fillWithEvent(event, this.helper.getTexts(event), this.helper.getEventType(event));
-        const { shown: _shown, ...current } = form.getData();
+        const current = this.readForm(event);
         const { changes, merged, isOvertaken } = findChanges(shown, written, current);
         if (isOvertaken && !wasTaken) {
             throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
@@ -236,6 +234,15 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             const { description } = await this.calendar.getEvent(id, options);
             data.description = restoreKnownUrls(data.description, description ?? '');
         }
+
+        return data;
+    }
+
+    /** What the form would begin with. */
+    private readForm(event: AddonCalendarEvent): AddonCalendarEventFormData {
+        const form = runInInjectionContext(this.injector, () => new AddonCalendarEventForm());
+        form.fillWithEvent(event, this.helper.getTexts(event), this.helper.getEventType(event));
+        const { shown: _, ...data } = form.getData();
 
         return data;
     }
@@ -263,11 +270,14 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     }
 
     /** Whether an event that the site had before is there as it was to be. */
-    private async isChanged(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean> {
+    private async isChanged(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean | 'partly'> {
         if (row.id < 0) {
             return false;
         }
         const event = await this.calendar.getEvent(row.id, askSite(siteId));
+        if (row.shown) {
+            return this.hasChanges(row, row.shown, this.readForm(event));
+        }
         const { name, description, location } = this.offline.getTexts(row, this.helper.getTexts(event));
 
         return (
@@ -276,6 +286,35 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             isSameWriting(description, event.description ?? '') &&
             isSameWriting(location, event.location ?? '')
         );
+    }
+
+    /** Whether the site has all that the user changed: "partly" if a text has the same words, but is not the same. */
+    private hasChanges(
+        row: AddonCalendarOfflineEvent,
+        shown: AddonCalendarEventFormData,
+        current: AddonCalendarEventFormData,
+    ): boolean | 'partly' {
+        const seconds = getSeconds(row);
+        // Sites tell an event's end, however its length was given, and not for which of a series a change was.
+        const written: AddonCalendarEventFormData = {
+            ...this.offline.toFormData(row),
+            duration: seconds ? AddonCalendarDuration.until : AddonCalendarDuration.none,
+            timedurationuntil: seconds ? row.timestart + seconds : undefined,
+            timedurationminutes: undefined,
+            repeatid: shown.repeatid,
+            repeateditall: shown.repeateditall,
+            filtered: shown.filtered,
+            shown: undefined,
+        };
+        const { changes } = findChanges(shown, written);
+        const missing = Object.keys(findChanges(current, { ...current, ...changes }).changes) as (keyof typeof changes)[];
+        // Sites tidy up what they store. What is still as it was has not arrived.
+        const isTidied = (name: keyof typeof changes) =>
+            (name === 'name' || name === 'description' || name === 'location') &&
+            current[name] !== shown[name] &&
+            isSameWriting(written[name], current[name]);
+
+        return !missing.length || (missing.every(isTidied) && 'partly');
     }
 
     private async isGone(id: number, siteId: string): Promise<boolean> {
