@@ -76,6 +76,31 @@ describe('An attempt that is made offline', () => {
     const answer = async (play: AddonModQuizPlay, page: number, changes: Record<string, string>) =>
         quizzes().processAttempt(play, await fillIn(play, page, changes));
 
+    /** The first page of an attempt as it is on screen, with choices to answer. */
+    const showPage = async (play: AddonModQuizPlay) => {
+        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
+        const prefix = `q${play.attempt.uniqueid}:`;
+        const form = convertToElement(questions.map(({ html }) => html).join('')) as HTMLFormElement;
+        const choose = (slot: number, value: string) =>
+            form.querySelectorAll<HTMLInputElement>(`[name="${prefix}${slot}_answer"]`).forEach((radio) => {
+                radio.checked = radio.value === value;
+            });
+        const list = {
+            complete: async () => undefined,
+            isReady: () => true,
+            updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
+                Object.values(checks).forEach(({ name: field, value }) =>
+                    form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
+                ),
+        } as Partial<AddonModQuizQuestionsComponent> as AddonModQuizQuestionsComponent;
+        const shown = { play: signal(play), questions: signal(questions), list: signal(list), form: () => form };
+        const page = TestBed.runInInjectionContext(() => new AddonModQuizAnswers(shown));
+        page.noteReady();
+        const check = (slot: number) => ({ id: '', name: `${prefix}${slot}_-submit`, value: 'Check', disabled: false });
+
+        return { check, choose, page, prefix };
+    };
+
     /** The same on another device. */
     const answerElsewhere = (play: AddonModQuizPlay, answers: Record<string, string | number>, finishattempt = 0) =>
         tests.site.control.act('student', 'mod_quiz_process_attempt', {
@@ -189,34 +214,35 @@ describe('An attempt that is made offline', () => {
         tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
         const play = await takeAway(name);
         await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
-        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
-        const prefix = `q${play.attempt.uniqueid}:`;
-        const form = convertToElement(questions.map(({ html }) => html).join('')) as HTMLFormElement;
-        form.querySelectorAll<HTMLInputElement>(`[name="${prefix}1_answer"]`).forEach((radio) => {
-            radio.checked = radio.value === '1';
-        });
-        const list = {
-            complete: async () => undefined,
-            isReady: () => true,
-            updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
-                Object.values(checks).forEach(({ name: field, value }) =>
-                    form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
-                ),
-        } as Partial<AddonModQuizQuestionsComponent> as AddonModQuizQuestionsComponent;
-        const shown = { play: signal(play), questions: signal(questions), list: signal(list), form: () => form };
-        const page = TestBed.runInInjectionContext(() => new AddonModQuizAnswers(shown));
-        const check = { id: '', name: `${prefix}1_-submit`, value: 'Check', disabled: false };
+        const { check, choose, page } = await showPage(play);
+        choose(1, '1');
 
         setOnline(true);
         tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
-        await expect(page.press(check)).rejects.toThrow();
+        await expect(page.press(check(1))).rejects.toThrow();
         tests.site.control.behave();
         await sync(play);
         expect([await getRefused(play), (await getStates(play))[0]]).toEqual([[], 'gradedright']);
 
-        await page.press({ ...check, name: `${prefix}2_-submit` });
+        await page.press(check(2));
         expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
         expect(await sync(play)).toMatchObject({ warnings: [] });
+    });
+
+    it('keeps the other answers of a page when one is checked', async () => {
+        const name = 'Who checks as they go?';
+        tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
+        const play = await takeAway(name);
+        const { check, choose, page, prefix } = await showPage(play);
+        choose(1, '1');
+        choose(2, '0');
+        setOnline(true);
+        await page.press(check(2));
+        const left = await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id);
+        expect([left[`${prefix}1_answer`], left[`${prefix}2_answer`]]).toEqual(['1', undefined]);
+
+        expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
+        expect((await getStates(play)).slice(0, 2)).toEqual(['complete', expect.stringMatching(/^graded/)]);
     });
 
     it('goes on after its sending although the network is gone at once', async () => {

@@ -192,9 +192,15 @@ export class AddonModQuizOfflineProvider {
 
     /** Called once they did. */
     async noteSent(id: number, answers: CoreQuestionAnswers, siteId?: string): Promise<void> {
-        const [earlier] = await this.getSent(id, siteId);
+        const [earlier, ...later] = await this.getSent(id, siteId);
+        const slots = new Set(Object.keys(answers).map((name) => this.store.getQuestionSlotFromName(name)));
+        // Of other questions nobody knows yet whether they arrived.
+        const unclear = later
+            .map((version) => Object.entries(version).filter(([name]) => !slots.has(this.store.getQuestionSlotFromName(name))))
+            .filter((version) => version.length)
+            .map((version) => Object.fromEntries(version));
         // Only what was answered since the last time is sent, and the site keeps the rest.
-        await this.sent.put({ id, versions: [{ ...earlier, ...answers }] }, siteId);
+        await this.sent.put({ id, versions: [{ ...earlier, ...answers }, ...unclear] }, siteId);
     }
 
     async forgetSent(id: number, siteId?: string): Promise<void> {

@@ -55,6 +55,8 @@ interface Way {
     isUrgent?: boolean;
     /** A question that goes in any case. */
     slot?: number;
+    /** Whether no other question goes. */
+    isAlone?: boolean;
 }
 
 /** A question whose answer the site is not known to have. */
@@ -199,13 +201,16 @@ export class AddonModQuizAnswers {
         const { attempt, siteId } = play;
         // Should the site's reply get lost, this tells later whose answers it has.
         await this.send((answers) => this.quizzes.saveAttempt(play, answers), { isDraft: true, slot });
-        const stored = await this.offline.getAnswers(attempt.id, siteId);
+        const stored = Object.fromEntries(
+            Object.entries(await this.offline.getAnswers(attempt.id, siteId)).filter(
+                ([field]) => getQuestionSlotFromName(field) === slot,
+            ),
+        );
         await this.offline.noteSending(attempt.id, stored, siteId);
-        await this.handInOnline({ [name]: value }, { slot });
+        await this.handInOnline({ [name]: value }, { slot, isAlone: true });
         await this.offline.noteSent(attempt.id, stored, siteId);
-        // What is stored would hide what the site makes of the answers.
-        const slots = this.shown.questions().map((question) => question.slot);
-        await this.offline.removeQuestionsAndAnswers(attempt.id, slots, siteId);
+        // What is stored would hide what the site makes of the answer. Those to other questions still wait to be sent.
+        await this.offline.removeQuestionsAndAnswers(attempt.id, slot ? [slot] : [], siteId);
     }
 
     private async save(): Promise<void> {
@@ -258,7 +263,7 @@ export class AddonModQuizAnswers {
 
     private async sendChanged<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way): Promise<T> {
         const all = this.read();
-        const slots = [...new Set([...this.changes.getChanged(), ...(way.slot ? [way.slot] : [])])];
+        const slots = [...new Set([...(way.isAlone ? [] : this.changes.getChanged()), ...(way.slot ? [way.slot] : [])])];
         const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
         slots.forEach((slot) => this.takeOver(slot, answers));
         const taken = this.changes.take(slots);
