@@ -40,9 +40,8 @@ export type OutboxFate =
     /** The site could not be asked. */
     | 'unknown';
 
-/** A row that is not in the table, and was sent without an answer. */
-export interface OutboxUnsure<Row> {
-    row: Row;
+/** What stood in the place of a row that is not in the table, and was sent without an answer. */
+export interface OutboxUnsure {
     newest: number | null;
 }
 
@@ -88,40 +87,33 @@ export class OutboxCourier<Row extends object, Answer> {
     /**
      * Sends a row that is not in the table. Fails with whatever keeps it from the site.
      *
-     * @param unsure What was sent in its place before without an answer. Whoever tries again must not say it twice.
+     * @param unsure Given if something was sent in its place before without an answer. Whoever tries again must not say it twice.
      * @param note Takes what is to be given as `unsure` next time.
      */
-    async deliverUnstored(
-        row: Row,
-        unsure: OutboxUnsure<Row> | undefined,
-        note: (unsure?: OutboxUnsure<Row>) => void,
-    ): Promise<Answer> {
+    async deliverUnstored(row: Row, unsure: OutboxUnsure | undefined, note: (unsure?: OutboxUnsure) => void): Promise<Answer> {
         const newest = unsure ? unsure.newest : await this.findNewest(row);
-        let earlier: unknown;
-        if (unsure) {
-            const same = await this.findArrived({ content: row, newest });
-            if (same && !same.isPart) {
-                note();
+        // Other words may be something new, so what was sent before is never made into them.
+        const same = unsure && (await this.findArrived({ content: row, newest }));
+        if (same && !same.isPart) {
+            note();
 
-                return same.answer as Answer;
-            }
-            earlier = this.options.amend && (await this.findArrived({ content: unsure.row, newest }))?.answer;
+            return same.answer as Answer;
         }
         const refusals: unknown[] = [];
         const sending = this.createSending([row], {
-            wasTaken: earlier !== undefined,
+            wasTaken: !!same?.isPart,
             uploadOnce: (_name, upload) => upload(),
             refuse: (_row, error) => refusals.push(error),
         });
         let answer: Answer;
         try {
-            answer = await this.take(row, earlier, sending);
+            answer = await this.options.send(row, sending);
         } catch (error) {
             if (this.owner.isRefusal(error)) {
                 note();
                 throw error;
             }
-            note({ row, newest });
+            note({ newest });
             const arrived = await this.findArrived({ content: row, newest }).catch(() => undefined);
             if (!arrived || arrived.isPart) {
                 throw error;

@@ -699,6 +699,13 @@ describe('CoreOutbox', () => {
             canAsk = true;
             expect(await sync.outbox.submit({ ...row('B'), name: 'second tap' })).toEqual({ sent: true, answer: 2 });
             expect(posts()).toEqual(['A', 'B']);
+
+            // Nor is it lost to what the user says next.
+            canAsk = true;
+            await expect(sync.outbox.submit(row('C'))).rejects.toEqual({ message: 'Lost' });
+            [canAsk, breaksOff] = [true, undefined];
+            expect(await sync.outbox.submit(row('D'))).toMatchObject({ sent: true });
+            expect(posts()).toEqual(['A', 'B', 'C', 'D']);
         });
     });
 

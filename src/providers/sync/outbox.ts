@@ -224,7 +224,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly submissions = new Set<Submission<Row, Answer>>();
 
     /** What was sent without being stored, and without an answer, by item. Whoever tries again must not say it twice. */
-    private readonly unsure = new Map<string, OutboxUnsure<Row>>();
+    private readonly unsure = new Map<string, OutboxUnsure>();
 
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
