@@ -431,8 +431,11 @@ describe('Assignments', () => {
 
         beforeEach(() => logIn(tests.site.url, 'teacher'));
 
-        it('do not take the place of a newer one unseen, nor bring back what the grader did not touch', async () => {
-            const { assign, userId, form, reopen } = await open('Sketches of a stone');
+        it.each([
+            ['Sketches of a stone', 'released'],
+            ['Marked in steps', 'not released'],
+        ])('do not take the place of a newer one unseen, nor bring back what the grader did not touch: %s, %s', async (name) => {
+            const { assign, userId, form, reopen } = await open(name);
             form['change']({ points: '11' });
             await act(assign.id, userId, 'grade=18');
             // What the app reads meanwhile nobody has seen.

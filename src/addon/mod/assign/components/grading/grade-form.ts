@@ -108,10 +108,12 @@ export class AddonModAssignGradeForms {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** Makes old how the work is graded, and what the gradebook says. */
+    /** Makes old how the work is graded, and what grades the site has. */
     async invalidate(assign: AddonModAssignAssign, userId: number, siteId: string): Promise<void> {
         await Promise.all([
             this.courses.invalidateModule(assign.cmid, siteId),
+            // Before a grade is released, only the list has it.
+            this.assignments.invalidateAssignmentGradesData(assign.id, siteId),
             !isBlindMarking(assign) && this.grades.invalidateGradeModuleItems(assign.course, userId, undefined, siteId),
         ]);
     }
