@@ -198,6 +198,23 @@ describe('What students hand in and get back', () => {
         },
     );
 
+    it.each([false, true])(
+        'brings a corrected address of a link when its sending broke off, after a lost answer: %s',
+        async (isLost) => {
+            const open = isLost ? await edit() : undefined;
+            const hand = async (page: string) =>
+                (open ?? (await edit())).save(`<p>See <a href="https://harbour.example/${page}">my source</a></p>`);
+            if (isLost) {
+                tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+            }
+            await hand('wrong');
+            tests.site.control.fail('cut', 'mod_assign_save_submission', 1);
+            expect(await hand('right')).toBe(false);
+            await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+            expect((await (await edit()).readSite()).text).toContain('harbour.example/right');
+        },
+    );
+
     it('belongs to the form that shows it, also where an assignment is open twice', async () => {
         const [first, second] = [await edit(), await edit()];
         const handler = TestBed.inject(AddonModAssignSubmissionFileHandler);

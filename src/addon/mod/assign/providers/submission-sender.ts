@@ -82,9 +82,11 @@ export class AddonModAssignSubmissionSender {
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, askSite(siteId));
         const { timemodified = 0 } = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? {};
-        // A corrected file may be as long as the one before it, and nothing else tells them apart.
-        const isOld = hasFiles(row) && timemodified === row.onlinetimemodified;
-        const isThere = !isOld && (await this.isOnSite(assign, status, row, siteId));
+        // A corrected file may be as long as the one before it, and a text with a corrected link has the same words.
+        const isOld = hasContent(row) && timemodified === row.onlinetimemodified;
+        // Only what was saved last becomes final.
+        const isFinal = !!assign.submissiondrafts && !!row.submitted && !this.mustBeSubmitted(assign, status, row);
+        const isThere = !isOld && (await this.isOnSite(assign, status, row, siteId, wasTaken && !isFinal));
         if (!this.mustBeSubmitted(assign, status, row)) {
             if (isThere) {
                 // For the time without a connection, as the site shows it.
@@ -92,13 +94,10 @@ export class AddonModAssignSubmissionSender {
                 await this.readStatus(assign, row, shown).catch(() => undefined);
             }
 
-            // Only what was saved last becomes final.
-            const isFinal = !!assign.submissiondrafts && !!row.submitted;
-
             return isThere && wasTaken && hasFiles(row) && !isFinal ? 'partly' : isThere;
         }
 
-        return isThere && Object.keys(row.plugindata).length > 0 && 'partly';
+        return isThere && hasContent(row) && 'partly';
     }
 
     /** Removes the files that waited with a submission. */
@@ -117,8 +116,10 @@ export class AddonModAssignSubmissionSender {
     }
 
     /** Whether a plug-in on the site has the text that waits for it. */
-    hasText(plugin: AddonModAssignPlugin, data: unknown): boolean {
-        return isText(data) && this.getWords(this.assignments.getSubmissionPluginText(plugin)) === this.getWords(data.text);
+    hasText(plugin: AddonModAssignPlugin, data: unknown, isExact = false): boolean {
+        const text = this.assignments.getSubmissionPluginText(plugin);
+
+        return isText(data) && (isExact ? text === data.text : this.getWords(text) === this.getWords(data.text));
     }
 
     /** What the user wrote, to be read again when the site refuses it. */
@@ -144,21 +145,20 @@ export class AddonModAssignSubmissionSender {
         timeOnSite: number,
         { siteId, wasTaken }: CoreOutboxSending<Row>,
     ): Promise<boolean> {
-        const hasContent = Object.keys(row.plugindata).length > 0;
         if (timeOnSite === row.onlinetimemodified) {
-            return !hasContent;
+            return !hasContent(row);
         }
         if (wasTaken && hasFiles(row)) {
             // What is there may be an earlier version with files of the same names and sizes.
             return false;
         }
         // After a break the newer version may be the student's own.
-        const written = hasContent && (await this.readStatus(assign, row, askSite(siteId)));
-        if (written && (await this.isOnSite(assign, written, row, siteId))) {
+        const written = hasContent(row) && (await this.readStatus(assign, row, askSite(siteId)));
+        if (written && (await this.isOnSite(assign, written, row, siteId, wasTaken))) {
             return true;
         }
         if (wasTaken) {
-            return !hasContent;
+            return !hasContent(row);
         }
         throw this.createConflict();
     }
@@ -197,18 +197,23 @@ export class AddonModAssignSubmissionSender {
         return CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
     }
 
-    /** Whether the site holds the very content that waits. Of what nobody can compare that is not certain. */
+    /**
+     * Whether the site holds the very content that waits. Of what nobody can compare that is not certain.
+     *
+     * @param isExact Whether the same words are not enough, since an earlier version may have them.
+     */
     private async isOnSite(
         assign: AddonModAssignAssign,
         status: AddonModAssignSubmissionStatus,
         row: Row,
         siteId: string,
+        isExact: boolean,
     ): Promise<boolean> {
         const plugins = getSubmissionObjectFromAttempt(assign, status.lastattempt)?.plugins ?? [];
         const comparisons = Object.entries(row.plugindata).map(async ([name, data]) => {
             const plugin = plugins.find(({ type }) => name.startsWith(type));
 
-            return !!plugin && (isFiles(data) ? this.hasFiles(plugin, data, row, siteId) : this.hasText(plugin, data));
+            return !!plugin && (isFiles(data) ? this.hasFiles(plugin, data, row, siteId) : this.hasText(plugin, data, isExact));
         });
 
         return (await Promise.all(comparisons)).every(Boolean);
@@ -244,4 +249,5 @@ interface StoredFiles {
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
 const isText = (data: unknown): data is { text: string } => isRecord(data) && typeof data.text === 'string';
 const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
+const hasContent = ({ plugindata }: Row) => Object.keys(plugindata).length > 0;
 const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some((data) => isFiles(data) && data.offline > 0);
