@@ -259,6 +259,16 @@ describe('The editor', () => {
         expect([drafttext, originalcontent]).toEqual(['', null]);
     });
 
+    it('takes no field that was only opened for begun work', async () => {
+        const store = TestBed.inject(CoreEditorOfflineProvider);
+        const open = (id: string) => store.resumeDraft('module', 7, id, { reply: 1 }, 'app_1', `<p>Old ${id}</p>`);
+        await Promise.all([open('subject'), open('message')]);
+        expect([await store.hasAny('a'), (await store.findBegun({ reply: 1 })).text]).toEqual([false, '']);
+
+        await store.saveDraft('module', 7, 'message', { reply: 1 }, 'app_1', '<p>New</p>');
+        expect([await store.hasAny('a'), (await store.findBegun({ reply: 1 })).text]).toEqual([true, '<p>New</p>']);
+    });
+
     it('keeps one draft for each set of values, and lets only the editor write it that was opened last', async () => {
         const store = TestBed.inject(CoreEditorOfflineProvider);
         const field = ['module', 7, 'id_message'] as const;

@@ -240,9 +240,7 @@ export class CoreEditorOfflineProvider {
     async hasAny(siteId: string): Promise<boolean> {
         const drafts = await (await this.sites.getSiteDb(siteId)).getRecords<CoreEditorDraft>(DRAFT_TABLE);
 
-        return drafts.some(
-            ({ elementid, drafttext, originalcontent }) => elementid !== CHOICES_ID && !isSameText(drafttext, originalcontent),
-        );
+        return drafts.some(isBegun);
     }
 
     /** What was written in all fields of a form, unless it says the same as in the beginning. */
@@ -254,8 +252,8 @@ export class CoreEditorOfflineProvider {
         const db = await this.sites.getSiteDb(siteId);
         const drafts = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
         const texts = drafts
-            .filter(({ elementid }) => elementid !== CHOICES_ID)
-            .flatMap(({ drafttext, originalcontent }) => (isSameText(drafttext, originalcontent) ? [] : drafttext))
+            .filter(isBegun)
+            .map(({ drafttext }) => drafttext)
             // Titles come first.
             .sort((a, b) => a.length - b.length);
 
@@ -277,6 +275,11 @@ export class CoreEditorOfflineProvider {
 
 function toAside({ contextlevel, contextinstanceid, elementid, extraparams }: CoreEditorDraftPrimaryData) {
     return { contextlevel, contextinstanceid, elementid: `${elementid}${ASIDE}`, extraparams };
+}
+
+/** An empty text is that of a field which was only opened, and never comes back: there is nothing in it to lose. */
+function isBegun({ elementid, drafttext, originalcontent }: CoreEditorDraft): boolean {
+    return elementid !== CHOICES_ID && !!drafttext && !isSameText(drafttext, originalcontent);
 }
 
 /** Whether two texts of a site say the same, however each is written. */
