@@ -24,6 +24,7 @@ import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizPlay } from './providers/records';
+import { AddonModQuizClock } from './providers/site-clock';
 import { AddonModQuizModule } from './quiz.module';
 
 /** Two pages, with two questions each. */
@@ -243,6 +244,45 @@ describe('An attempt that is made offline', () => {
 
         expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
         expect((await getStates(play)).slice(0, 2)).toEqual(['complete', expect.stringMatching(/^graded/)]);
+    });
+
+    it('is handed in online with what was only saved before, unless nobody asks and another device has a newer answer', async () => {
+        const play = { ...(await takeAway(LIGHTS)), offline: false };
+        setOnline(true);
+        const { choose, page } = await showPage(play);
+        const saveNow = async () => {
+            page.autoSave.noteChange();
+            await page.autoSave.saveNow();
+        };
+        const save = vi.spyOn(quizzes(), 'saveAttemptOnline');
+        choose(1, '1');
+        await saveNow();
+        choose(2, '0');
+        await saveNow();
+        expect(save.mock.calls.map(([, answers]) => Object.keys(answers).filter((name) => name.endsWith('_answer')))).toEqual(
+            [1, 2].map((slot) => [`q${play.attempt.uniqueid}:${slot}_answer`]),
+        );
+        const process = vi.spyOn(quizzes(), 'processAttemptOnline');
+        const getSent = () => Object.keys(process.mock.lastCall![1]).filter((name) => name.endsWith('_answer')).length;
+        await page.handIn();
+        expect(getSent()).toBe(2);
+        await page.handIn();
+        expect(getSent()).toBe(0);
+
+        // The site has the second thought, which was taken back.
+        choose(2, '1');
+        await saveNow();
+        choose(2, '0');
+        await page.handIn();
+        expect(getSent()).toBe(1);
+
+        vi.spyOn(TestBed.inject(AddonModQuizClock), 'now').mockReturnValue(0);
+        choose(1, '0');
+        await saveNow();
+        const { sequencecheck } = (await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh))[0];
+        await answerElsewhere(play, { '1_:sequencecheck': sequencecheck!, '1_answer': '2' });
+        await page.handInOnTheWay();
+        expect(getSent()).toBe(0);
     });
 
     it('goes on after its sending although the network is gone at once', async () => {

@@ -147,7 +147,7 @@ export class AddonModQuizAnswers {
     /** What the site is not known to have of the page. */
     getUnsent(): AddonModQuizUnsentAnswer[] {
         const answers = this.offline.classifyAnswersInQuestions(this.read());
-        const changed = this.changes.getChanged();
+        const changed = this.changes.getUnsaved();
 
         return this.shown
             .questions()
@@ -215,7 +215,7 @@ export class AddonModQuizAnswers {
 
     private async save(): Promise<void> {
         this.read();
-        if (!this.changes.getChanged().length) {
+        if (!this.changes.getUnsaved().length) {
             return;
         }
         if (!document.hidden && this.getSaveDelay() === undefined) {
@@ -263,7 +263,9 @@ export class AddonModQuizAnswers {
 
     private async sendChanged<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way): Promise<T> {
         const all = this.read();
-        const slots = [...new Set([...(way.isAlone ? [] : this.changes.getChanged()), ...(way.slot ? [way.slot] : [])])];
+        const isOnlySaved = !!way.isDraft && !(way.offline ?? this.shown.play()!.offline);
+        const changed = isOnlySaved ? this.changes.getUnsaved() : this.changes.getChanged();
+        const slots = [...new Set([...(way.isAlone ? [] : changed), ...(way.slot ? [way.slot] : [])])];
         const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
         slots.forEach((slot) => this.takeOver(slot, answers));
         const taken = this.changes.take(slots);
@@ -271,7 +273,11 @@ export class AddonModQuizAnswers {
         this.offline.classifyAnswersInQuestions(answers).forEach((own, slot) => this.sent.set(slot, toSiteValues(own.answers)));
         const uploaded = this.changes.take(slots);
         const result = await send(answers);
-        this.changes.noteKnown(taken.map((question, index) => ({ ...question, files: uploaded[index].files })));
+        if (isOnlySaved) {
+            this.changes.noteSaved(taken);
+        } else {
+            this.changes.noteKnown(taken.map((question, index) => ({ ...question, files: uploaded[index].files })));
+        }
 
         return result;
     }

@@ -25,6 +25,8 @@ export class AddonModQuizPageChanges {
     private readonly shown = new Map<number, Shown>();
     /** What is there of each question. */
     private readonly known = new Map<number, string>();
+    /** What was saved of each question since it was handed in. Sites may drop that when something else is handed in. */
+    private readonly saved = new Map<number, string>();
     private readonly files = new Map<number, { changes: number; uploaded: number; known: number }>();
 
     /** @param getTime Tells the time by which changes are compared with those of other devices. */
@@ -84,7 +86,7 @@ export class AddonModQuizPageChanges {
 
     /** Whether files are all that is new, so that what the fields hold may be older than what the site has. */
     hasOnlyNewFiles(slot: number): boolean {
-        return this.hasNewFiles(slot) && this.known.get(slot) === this.shown.get(slot)?.text;
+        return this.hasNewFiles(slot) && !this.saved.has(slot) && this.known.get(slot) === this.shown.get(slot)?.text;
     }
 
     isUploaded(slot?: number): boolean {
@@ -93,10 +95,19 @@ export class AddonModQuizPageChanges {
         return files.every((entry) => !entry || entry.uploaded === entry.changes);
     }
 
+    /** The questions that hold something new which is not even saved. */
+    getUnsaved(): number[] {
+        return this.getChanged().filter((slot) => this.hasNewFiles(slot) || this.saved.get(slot) !== this.shown.get(slot)?.text);
+    }
+
     /** The questions that hold something new. */
     getChanged(): number[] {
         return [...this.shown.keys()].filter((slot) => {
-            return this.hasNewFiles(slot) || (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text);
+            return (
+                this.hasNewFiles(slot) ||
+                this.saved.has(slot) ||
+                (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text)
+            );
         });
     }
 
@@ -127,10 +138,16 @@ export class AddonModQuizPageChanges {
         }));
     }
 
+    /** Notes that questions were saved as they were when they were taken. They are still to be handed in. */
+    noteSaved(sent: readonly AddonModQuizSentQuestion[]): void {
+        sent.forEach(({ slot, text }) => this.saved.set(slot, text));
+    }
+
     /** Notes that questions arrived as they were when they were taken. */
     noteKnown(sent: readonly AddonModQuizSentQuestion[]): void {
         for (const { slot, text, files: known } of sent) {
             this.known.set(slot, text);
+            this.saved.delete(slot);
             const files = this.files.get(slot);
             if (files) {
                 this.files.set(slot, { ...files, known });
@@ -142,6 +159,7 @@ export class AddonModQuizPageChanges {
     forget(): void {
         this.shown.clear();
         this.known.clear();
+        this.saved.clear();
         this.files.clear();
     }
 }
