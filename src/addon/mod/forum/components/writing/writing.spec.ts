@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
 import { killInEachStep, writeInEditor } from '@testing/killed';
@@ -58,6 +59,32 @@ describe('What is written in a forum', () => {
         expect(places.length).toBeGreaterThan(1);
         // Of what is refused, the draft may be there beside the notice.
         expect(name === 'Plans for the summer' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
+    });
+
+    it('stays private when it moves to a post where something else was chosen', async () => {
+        const { id, course } = await tests.getModule('What did you find?');
+        const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
+        const store = TestBed.inject(CoreEditorOfflineProvider);
+        const key = ['module', forum.cmid, CHOICES_ID, DRAFT] as const;
+        await store.saveDraft(...key, 'app_1', '{"isPrivate":false}');
+        const choices = { isPrivate: true };
+        const writing = { subject: 'Shells', message: '<p>Mine</p>', files: [] };
+        const fixture = TestBed.createComponent(AddonModForumWritingComponent);
+        const inputs = {
+            forum,
+            start: { ...writing, message: '' },
+            begun: { ...writing, drafts: [DRAFT] },
+            draft: DRAFT,
+            choices: {
+                start: { isPrivate: false },
+                read: () => ({ ...choices }),
+                show: (chosen: object) => Object.assign(choices, chosen),
+            },
+        };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await fixture.componentInstance.choicesReady;
+        expect(choices.isPrivate).toBe(true);
     });
 
     it('comes back with its subject and for whom it is, until it is given up', async () => {

@@ -147,7 +147,12 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
 
     private readonly choicesDraft = new CoreEditorChoicesDraft({
         read: () => this.choices()?.read() ?? {},
-        show: (choices) => this.choices()?.show(choices),
+        show: (choices) => {
+            // What came along from another post is for whom the screen says.
+            if (!this.begun()) {
+                this.choices()?.show(choices);
+            }
+        },
     });
     /** Completes when it is known what the user chose before. */
     choicesReady: Promise<void> = Promise.resolve();
