@@ -141,6 +141,18 @@ export class SQLiteDB extends SQLiteQueries {
         await this.recordExists('sqlite_master', { type: 'table', tbl_name: tableName });
     }
 
+    /** Does nothing if the column is there: a migration that was stopped begins anew. */
+    async addColumn(table: string, column: string, definition: string): Promise<void> {
+        const columns = await this.getColumns(table);
+        if (!columns.some(({ name }) => name === column)) {
+            await this.execute(`ALTER TABLE ${checkName(table)} ADD COLUMN ${checkName(column)} ${definition}`);
+        }
+    }
+
+    private getColumns(table: string): Promise<{ name: string }[]> {
+        return this.getRecordsSql<{ name: string }>('SELECT name FROM pragma_table_info(?)', [checkName(table)]);
+    }
+
     async dropTable(tableName: string): Promise<void> {
         await this.execute(`DROP TABLE IF EXISTS ${checkName(tableName)}`);
     }
@@ -166,7 +178,7 @@ export class SQLiteDB extends SQLiteQueries {
 
     /** Copies every row of another table that has the same columns. */
     async insertRecordsFrom(table: string, source: string): Promise<void> {
-        const columns = await this.getRecordsSql<{ name: string }>('SELECT name FROM pragma_table_info(?)', [checkName(source)]);
+        const columns = await this.getColumns(source);
         const names = columns.map(({ name }) => checkName(name)).join(',');
 
         await this.execute(`INSERT OR REPLACE INTO ${checkName(table)} (${names}) SELECT ${names} FROM ${source}`);

@@ -35,11 +35,9 @@ export const withNewColumn = (
     name,
     version: 2,
     migrate: async (db, oldVersion) => {
-        // A migration that was stopped begins anew, and must not fail on its own column.
-        const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
-        if (oldVersion === 1 && !columns.some((known) => known.name === column)) {
+        if (oldVersion === 1) {
             // As a row without a value is written: one that is found by its content would stay for ever otherwise.
-            await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT DEFAULT 'null'`);
+            await db.addColumn(table, column, "TEXT DEFAULT 'null'");
         }
     },
 });

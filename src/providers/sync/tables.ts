@@ -107,10 +107,7 @@ export const outboxSchema: CoreSiteSchema = {
             [OUTBOX_NOTES_TABLE, 'answer', 'TEXT'],
             [REFUSED_WORK_TABLE, 'isheld', 'INTEGER'],
         ]) {
-            const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
-            if (!columns.some(({ name }) => name === column)) {
-                await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
-            }
+            await db.addColumn(table, column, type);
         }
     },
 };
