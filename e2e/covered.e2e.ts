@@ -114,9 +114,22 @@ test('a list with nothing open beside it is there after a login in the browser',
     await search.getByRole('searchbox').fill('e4');
     await search.getByRole('searchbox').press('Enter');
     await expect(dialog(app)).toContainText('Your session has ended.');
+    // Whoever looks at the app before they are through with the login is asked again, until that comes after all.
+    const login = Promise.withResolvers<void>();
+    await context.route(/launch\.php/, async (route) => {
+        await login.promise;
+        await route.continue();
+    });
     const back = context.waitForEvent('page');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
-    await (await back).waitForEvent('close');
+    const closed = (await back).waitForEvent('close');
+    await expect(dialog(app)).toHaveCount(0);
+    await app.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await search.getByRole('searchbox').fill('e5');
+    await search.getByRole('searchbox').press('Enter');
+    await expect(dialog(app)).toContainText('Your session has ended.');
+    login.resolve();
+    await closed;
     await expect(dialog(app)).toHaveCount(0);
     await expect(search.getByRole('searchbox')).toBeVisible();
     await expect(nothing).toHaveCount(1);

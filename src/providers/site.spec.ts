@@ -547,6 +547,23 @@ describe('CoreSite', () => {
             await expect(read()).resolves.toEqual({ with: 'new' });
             expect(heard).not.toHaveBeenCalled();
         });
+
+        it('sends what was asked before a login and after it together, with the token that came', async () => {
+            await makeSite(infoWith('core_get', batch));
+            const heard = vi.fn();
+            TestBed.inject(CoreEventsProvider).on('session_expired', heard);
+            call.mockImplementation((_, data, { wsToken }) => {
+                if (wsToken === 'token') {
+                    throw expired;
+                }
+
+                return { responses: (data['requests'] as object[]).map(() => ({ error: false, data: '{"count":1}' })) };
+            });
+            const before = read({}, { id: 1 });
+            site.setToken('new');
+            await expect(Promise.all([before, read({}, { id: 2 })])).resolves.toEqual([{ count: 1 }, { count: 1 }]);
+            expect(heard).not.toHaveBeenCalled();
+        });
     });
 
     it.each([

@@ -31,6 +31,8 @@ interface QueueOptions {
     limit: number;
     /** Whether a request that stayed alone goes as a batch too. */
     alwaysBatch: boolean;
+    /** The token of now. A request may have been made before the last login. */
+    getToken(): string;
 }
 
 function toBatchEntry({ method, data }: CoreSiteQueuedRequest): Record<string, unknown> {
@@ -96,7 +98,8 @@ export class CoreSiteRequestQueue {
         }
 
         try {
-            const { siteUrl, wsToken } = requests[0].wsPreSets;
+            const { siteUrl, wsToken: oldToken } = requests[0].wsPreSets;
+            const wsToken = this.options.getToken() || oldToken;
             const data = { requests: requests.map(toBatchEntry) };
             const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken });
             if (!Array.isArray(responses)) {

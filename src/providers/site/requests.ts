@@ -95,7 +95,7 @@ export class CoreSiteRequests {
         private readonly site: CoreSite,
         queueOptions: { delay: number; limit: number; alwaysBatch: boolean },
     ) {
-        this.queue = new CoreSiteRequestQueue(this.ws, queueOptions);
+        this.queue = new CoreSiteRequestQueue(this.ws, { ...queueOptions, getToken: () => this.site.getToken() });
     }
 
     async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {

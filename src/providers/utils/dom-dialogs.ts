@@ -98,6 +98,7 @@ export class CoreDialogs {
         created.catch(() => this.displayedAlerts.delete(key));
 
         const alert = await created;
+        void options.closeAfter?.then(() => alert.dismiss());
         if (autocloseTime > 0) {
             setTimeout(() => void this.closeByItself(alert, options.buttons), autocloseTime);
         }

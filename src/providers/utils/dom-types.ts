@@ -14,6 +14,8 @@ export interface CoreAlertOptions {
     inputs?: AlertInput[];
     /** Names of style classes, with spaces between them. */
     cssClass?: string;
+    /** Closes the alert, as if it was declined, when it completes: there is nothing left to tell or ask. */
+    closeAfter?: Promise<unknown>;
 }
 
 export interface CoreAlertClosed {

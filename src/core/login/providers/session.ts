@@ -57,8 +57,7 @@ export class CoreLoginSession {
             const answer = this.sites.checkSite(site.getURL());
             this.siteChecked = answer.catch(() => undefined);
             const check = await answer;
-            if (this.sites.getCurrentSite() !== site || site.getToken() !== token) {
-                // The user has left the account meanwhile, or has logged in again already.
+            if (!this.isStill(site, token)) {
                 return;
             }
             if (check.warning) {
@@ -196,9 +195,21 @@ export class CoreLoginSession {
         }
 
         this.isSSOConfirmShown = true;
+        const token = site.getToken();
+        const login = Promise.withResolvers<void>();
+        const observer = this.events.on(CoreEventsProvider.LOGIN, () => login.resolve());
         try {
             const key = site.isLoggedOut() ? 'core.login.loggedoutssodescription' : 'core.login.reconnectssodescription';
-            const isWanted = !mustAsk || (await promiseWorks(this.domUtils.showConfirm(this.translate.instant(key))));
+            const options = { closeAfter: login.promise };
+            const isWanted =
+                !mustAsk ||
+                (await promiseWorks(
+                    this.domUtils.showConfirm(this.translate.instant(key), undefined, undefined, undefined, options),
+                ));
+            if (!this.isStill(site, token)) {
+                // The browser that was opened before has brought the login after all.
+                return;
+            }
             if (isWanted) {
                 this.waitingForBrowser = true;
                 await open();
@@ -206,8 +217,14 @@ export class CoreLoginSession {
                 await this.sites.logout();
             }
         } finally {
+            observer.off();
             this.isSSOConfirmShown = false;
         }
+    }
+
+    /** Whether the user has neither left the account nor logged in again. */
+    private isStill(site: CoreSite, token: string): boolean {
+        return this.sites.getCurrentSite() === site && site.getToken() === token;
     }
 
     /** Asks for the password, over the screen that the user was on, so that nothing there is lost. */
