@@ -14,6 +14,9 @@ const onlyShown = new WeakSet<object>();
  */
 export const isOnlyShown = (answer: object | undefined): boolean => !!answer && onlyShown.has(answer);
 
+/** For what took the place of an original without `readOriginal`. */
+export const markOnlyShown = (answer: object): unknown => onlyShown.add(answer);
+
 /**
  * What is to be sent of a text whose form began with what is shown. Gives nothing if the site has more than that, which would be lost.
  *

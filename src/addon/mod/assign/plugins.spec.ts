@@ -254,6 +254,38 @@ describe('What students hand in and get back', () => {
         expect(sent).toEqual({ onlinetext_editor: { text, format: 1, itemid: 77 } });
     });
 
+    it('loses no language that the device never knew', async () => {
+        const { assign, save, readSite } = await edit();
+        const both = '<p><span lang="en" class="multilang">A crab</span><span lang="de" class="multilang">Eine Krabbe</span></p>';
+        await save(both);
+        const readStored = async () => {
+            const status = await tests.site.control.readStored('student', 'mod_assign_get_submission_status', {
+                assignid: assign.id,
+            });
+            const { plugins = [] } = (status as AddonModAssignSubmissionStatus).lastattempt!.submission!;
+
+            return plugins.find(({ type }) => type === 'onlinetext')!.editorfields![0].text;
+        };
+        const goOn = async (text: string) => {
+            setOnline(false);
+            const offline = await edit();
+            await offline.setFiles('shell.txt');
+            expect(await offline.save(text)).toBe(false);
+            setOnline(true);
+
+            return TestBed.inject(AddonModAssignSyncProvider).syncAssign(assign.id, tests.siteId);
+        };
+        expect((await goOn('<p>A crab</p>')).warnings).toEqual([]);
+        expect(await readStored()).toBe(both);
+        expect((await readSite()).files).toEqual(['shell.txt']);
+        expect((await goOn('<p>Two crabs</p>')).warnings).toHaveLength(1);
+        expect(await readStored()).toBe(both);
+
+        await (await edit()).save('<p>A lobster</p>');
+        expect((await goOn('<p>Two lobsters</p>')).warnings).toEqual([]);
+        expect(await readStored()).toBe('<p>Two lobsters</p>');
+    });
+
     it.each([
         ['their own', {}, true],
         ['that of their group', { userid: 0 }, true],

@@ -21,6 +21,8 @@ export interface AddonModAssignWaitingSubmission {
     /** What the plug-ins stored. */
     plugindata: AddonModAssignPluginData;
     sources?: AddonModAssignPluginSources | null;
+    /** Whether the site has an earlier version of it. */
+    wasTaken?: boolean;
 }
 
 /** Which names in the data of a submission come from which type of plug-in. */

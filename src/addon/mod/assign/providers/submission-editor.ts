@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { markOnlyShown } from '@providers/sites/read-original';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -106,7 +107,12 @@ export class AddonModAssignSubmissionEditor {
         const status = await read(CoreSitesReadingStrategy.PreferCache);
         const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
 
-        return (await this.helper.canEditSubmissionOffline(assign, submission)) ? status : reading;
+        if (!(await this.helper.canEditSubmissionOffline(assign, submission))) {
+            return reading;
+        }
+        submission?.plugins?.forEach(markOnlyShown);
+
+        return status;
     }
 
     private isWaiting(assignId: number, userId: number, siteId: string): Promise<boolean> {

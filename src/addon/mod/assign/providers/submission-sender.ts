@@ -119,6 +119,11 @@ export class AddonModAssignSubmissionSender {
     hasText(plugin: AddonModAssignPlugin, data: unknown, isExact = false): boolean {
         const text = this.assignments.getSubmissionPluginText(plugin);
 
+        if (isText(data) && data.text === data.shown) {
+            // Nobody has changed it, and it may be shown otherwise.
+            return true;
+        }
+
         return isText(data) && (isExact ? text === data.text : this.getWords(text) === this.getWords(data.text));
     }
 
@@ -167,7 +172,7 @@ export class AddonModAssignSubmissionSender {
         assign: AddonModAssignAssign,
         status: AddonModAssignSubmissionStatus,
         row: Row,
-        { siteId, uploadOnce }: CoreOutboxSending<Row>,
+        { siteId, uploadOnce, wasTaken }: CoreOutboxSending<Row>,
     ): Promise<void> {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
@@ -177,9 +182,10 @@ export class AddonModAssignSubmissionSender {
             // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
             throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
         }
+        const waiting = { ...row, wasTaken };
         await Promise.all(
             plugins.map((plugin) =>
-                this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce),
+                this.plugins.preparePluginSyncData(assign, submission, plugin, waiting, data, siteId, uploadOnce),
             ),
         );
         if (!Object.keys(data).length) {
@@ -247,7 +253,7 @@ interface StoredFiles {
 }
 
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
-const isText = (data: unknown): data is { text: string } => isRecord(data) && typeof data.text === 'string';
+const isText = (data: unknown): data is { text: string; shown?: string } => isRecord(data) && typeof data.text === 'string';
 const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
 const hasContent = ({ plugindata }: Row) => Object.keys(plugindata).length > 0;
 const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some((data) => isFiles(data) && data.offline > 0);

@@ -3,7 +3,10 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreSitesProvider } from '@providers/sites';
+import { isOnlyShown, mergeShownText } from '@providers/sites/read-original';
+import { askSite } from '@providers/sync/arrival';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { isBlankHtml } from '../../../classes/blank-html';
@@ -35,7 +38,11 @@ interface TextData {
 }
 
 /** While it waits, the text keeps the site's records of its files: they go into a draft area when it is sent. */
-type WaitingText = TextData & { files?: CoreWSExternalFile[] };
+type WaitingText = TextData & {
+    files?: CoreWSExternalFile[];
+    /** The text with which the student began, if that may lack languages. */
+    shown?: string;
+};
 
 const PLACEHOLDER = '@@PLUGINFILE@@';
 
@@ -140,12 +147,12 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     /** Fails with a text for the user if there are too many words. */
     async prepareSubmissionData(
         assign: AddonModAssignAssign,
-        _submission: AddonModAssignSubmission,
+        submission: AddonModAssignSubmission,
         plugin: AddonModAssignPlugin,
         inputData: AddonModAssignInputData,
         pluginData: AddonModAssignPluginData,
         offline?: boolean,
-        _userId?: number,
+        userId?: number,
         siteId?: string,
     ): Promise<void> {
         const written = this.getTextToSubmit(plugin, inputData);
@@ -164,31 +171,58 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         if (files.length) {
             waiting.files = files;
         }
-        pluginData.onlinetext_editor = offline ? waiting : await this.toSend(assign, waiting, siteId);
+        const earlier = await this.getWaiting(assign, submission);
+        const shown = earlier ? earlier.shown : isOnlyShown(plugin) ? before : undefined;
+        if (shown !== undefined) {
+            waiting.shown = shown;
+        }
+        pluginData.onlinetext_editor = offline
+            ? waiting
+            : await this.toSend(assign, await this.mergeShown(assign, waiting, userId, siteId), siteId);
     }
 
     async prepareSyncData(
         assign: AddonModAssignAssign,
         _submission: AddonModAssignSubmission,
         _plugin: AddonModAssignPlugin,
-        { plugindata }: AddonModAssignWaitingSubmission,
+        { plugindata, userid, wasTaken }: AddonModAssignWaitingSubmission,
         pluginData: AddonModAssignPluginData,
         siteId?: string,
         uploadOnce?: UploadOnce,
     ): Promise<void> {
         if (plugindata.onlinetext_editor) {
-            pluginData.onlinetext_editor = await this.toSend(
-                assign,
-                plugindata.onlinetext_editor as WaitingText,
-                siteId,
-                uploadOnce,
-            );
+            const waiting = plugindata.onlinetext_editor as WaitingText;
+            const text = wasTaken ? waiting : await this.mergeShown(assign, waiting, userid, siteId);
+            pluginData.onlinetext_editor = await this.toSend(assign, text, siteId, uploadOnce);
         }
     }
 
     /** What the form holds, with placeholders for the addresses of its files, as the site stores it. */
     getTextToSubmit(plugin: AddonModAssignPlugin, { onlinetext_editor_text: text }: AddonModAssignInputData): string {
         return this.toPlaceholders(typeof text === 'string' ? text : '', plugin);
+    }
+
+    /** Fails if the site has more of the text, such as other languages, than the student could see. */
+    private async mergeShown(
+        assign: AddonModAssignAssign,
+        waiting: WaitingText,
+        userId?: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<WaitingText> {
+        if (waiting.shown === undefined) {
+            return waiting;
+        }
+        const options = { ...askSite(siteId), userId, cmId: assign.cmid };
+        const { lastattempt } = await this.assignments.getSubmissionStatus(assign.id, options);
+        const { plugins = [] } = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt) ?? {};
+        const plugin = plugins.find(({ type }) => type === this.type);
+        const original = plugin ? this.assignments.getSubmissionPluginText(plugin, true) : '';
+        const text = mergeShownText(waiting.text, waiting.shown, original);
+        if (text === undefined) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+        }
+
+        return { ...waiting, text, files: plugin ? this.getFilesOf(text, plugin) : [] };
     }
 
     /** Without its files in a draft area the site would lose them. */
