@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { FormControl } from '@angular/forms';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
 
 import { CoreSiteSchema } from '@classes/schemas';
 import { DeviceDatabases } from '@device/databases';
@@ -12,6 +12,7 @@ import { MemoryDatabases } from '@testing/databases';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
+import { CoreEditorFieldDraftDirective } from './components/field-draft/field-draft';
 import { CoreEditorRichTextEditorComponent } from './components/rich-text-editor/rich-text-editor';
 import { CoreEditorOfflineProvider } from './providers/editor-offline';
 
@@ -38,6 +39,20 @@ class PageComponent {
     static text: string | null = null;
     readonly control = new FormControl(PageComponent.text);
     readonly changes: (string | null)[] = [];
+}
+
+@Component({
+    template: `
+        <textarea
+            [formControl]="control"
+            [core-field-draft]="{ contextLevel: 'module', contextInstanceId: 7, elementId: 'source' }"
+        ></textarea>
+    `,
+    imports: [CoreEditorFieldDraftDirective, ReactiveFormsModule],
+})
+class SourceComponent {
+    static text = '';
+    readonly control = new FormControl(SourceComponent.text);
 }
 
 describe('The editor', () => {
@@ -207,7 +222,7 @@ describe('The editor', () => {
         const third = await open('<p>Old, text</p>');
         expect(third.control.value).toBe('<p>Old, text</p>');
         const press = (page: { root: HTMLElement }, index: number) =>
-            page.root.querySelectorAll<HTMLElement>('.core-rte-aside ion-button')[index].click();
+            page.root.querySelectorAll<HTMLElement>('core-editor-aside ion-button')[index].click();
         // Whoever sends the new text has not given up the old one.
         third.type('<p>Old, text!</p>');
         third.sendForm();
@@ -223,9 +238,50 @@ describe('The editor', () => {
         press(fifth, 0);
         expect(fifth.control.value).toBe('<p>Something else</p>');
         press(fifth, 1);
-        await vi.waitUntil(() => !fifth.root.querySelector('.core-rte-aside'));
+        await vi.waitUntil(() => !fifth.root.querySelector('core-editor-aside'));
         fifth.close();
-        expect((await open('<p>Old, text!</p>')).root.querySelector('.core-rte-aside')).toBeNull();
+        expect((await open('<p>Old, text!</p>')).root.querySelector('core-editor-aside')).toBeNull();
+    });
+
+    it('offers what was written in a plain field, too, beside what the site has or the user has typed since', async () => {
+        const store = TestBed.inject(CoreEditorOfflineProvider);
+        const open = (text: string) => {
+            SourceComponent.text = text;
+            const fixture = TestBed.createComponent(SourceComponent);
+            fixture.autoDetectChanges();
+            const root: HTMLElement = fixture.nativeElement;
+            const field = root.querySelector('textarea')!;
+            const type = (words: string) => {
+                field.value = words;
+                field.dispatchEvent(new Event('input'));
+            };
+            const press = async (index: number) => {
+                await vi.waitUntil(() => root.querySelector('core-editor-aside'));
+                root.querySelectorAll<HTMLElement>('core-editor-aside ion-button')[index].click();
+            };
+
+            return { field, type, press, close: () => fixture.destroy() };
+        };
+        const read = async () => (await store.getDraft('module', 7, 'source')).drafttext;
+        const key = store.fixDraftPrimaryData('module', 7, 'source');
+
+        await store.resumeDraft('module', 7, 'source', undefined, 'killed', '= Boats =');
+        await store.saveDraft('module', 7, 'source', undefined, 'killed', 'An hour of work', '= Boats =');
+        const second = open('= Boats and ships =');
+        await vi.waitUntil(async () => (await store.getAside(key)) === 'An hour of work');
+        expect(second.field.value).toBe('= Boats and ships =');
+        await second.press(0);
+        expect(second.field.value).toBe('An hour of work');
+        await vi.waitUntil(async () => (await read()) === 'An hour of work' && !(await store.getAside(key)));
+        second.close();
+
+        const third = open('= Boats and ships =');
+        third.type('Quick');
+        await third.press(0);
+        expect(third.field.value).toBe('An hour of work');
+        await third.press(0);
+        expect(third.field.value).toBe('Quick');
+        await vi.waitUntil(async () => (await read()) === 'Quick' && (await store.getAside(key)) === 'An hour of work');
     });
 
     it('takes a tap before the draft is there, and keeps a draft that nobody has seen', async () => {

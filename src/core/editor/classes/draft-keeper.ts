@@ -7,7 +7,13 @@ import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreEditorDrafts } from '../providers/drafts';
-import { CoreEditorExtraParams, CoreEditorOfflineProvider, isSameText } from '../providers/editor-offline';
+import {
+    ASIDE_SEPARATOR,
+    CoreEditorExtraParams,
+    CoreEditorOfflineProvider,
+    isSameText,
+    joinAsides,
+} from '../providers/editor-offline';
 
 /** How often the user is told that their text is safe, in milliseconds. */
 const DRAFT_AUTOSAVE_FREQUENCY = 30000;
@@ -32,8 +38,12 @@ export interface CoreEditorDraftOwner {
     /** Holds the text. */
     control: AbstractControl<string | null | undefined>;
     showDraft(text: string): void;
-    /** Whether it offers what was put aside. Else that takes the place of what the site has now. */
-    offersAside?: boolean;
+    /** Whether the user may write before the draft is there, and has. Then it is offered, and takes no place. */
+    hasChanged?(): boolean;
+    /** What the site has, if the text begins with something else. */
+    start?: string;
+    /** What stands between texts that were put aside one after the other, where they are no HTML. */
+    separator?: string;
 }
 
 /** Keeps what is being written in one open editor, until its form is sent or given up. Failures say nothing and are tried again. */
@@ -76,7 +86,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     async start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): Promise<void> {
         this.identity = identity;
         this.owner = owner;
-        this.originalContent = this.lastDraft = owner.control.value;
+        this.originalContent = this.lastDraft = owner.start ?? owner.control.value;
         const restoring = this.restoreDraft();
         this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
@@ -178,7 +188,10 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.aside.set(this.owner!.control.value ?? '');
         this.owner!.showDraft(aside);
         this.textChanged();
-        await this.save();
+        if (!(await this.save())) {
+            // It still stands where it was.
+            return;
+        }
         // The site has its own text.
         await this.storeAside(isSameText(this.aside(), this.originalContent) ? '' : this.aside());
     }
@@ -190,8 +203,14 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     private async putAside(text: string): Promise<void> {
         const earlier = this.aside();
-        this.aside.set(earlier && !text.includes(earlier) ? `${earlier}<hr>${text}` : text);
-        await this.storeAside(this.aside());
+        const all = joinAsides(earlier, text);
+        this.showAside(all);
+        await this.storeAside(all);
+    }
+
+    private showAside(text: string): void {
+        const { separator } = this.owner!;
+        this.aside.set(separator ? text.replaceAll(ASIDE_SEPARATOR, separator) : text);
     }
 
     private async storeAside(text: string): Promise<void> {
@@ -229,35 +248,48 @@ export class CoreEditorDraftKeeper implements OnDestroy {
             return;
         }
 
-        this.isRestoring.set(false);
-        const text = draft?.drafttext || (this.owner!.offersAside ? '' : aside);
-        if (this.owner!.offersAside) {
-            this.aside.set(aside);
-        } else if (aside) {
-            void this.storeAside('');
-        }
-        if (!emptyTexts.includes(text) && !isSame(text, this.owner!.control.value)) {
-            this.wasRestored = true;
+        const owner = this.owner!;
+        this.showAside(aside);
+        const text = draft?.drafttext ?? '';
+        const isNews = !emptyTexts.includes(text) && !isSame(text, owner.control.value);
+        if (!emptyTexts.includes(text)) {
             this.lastDraft = text;
+        }
+        if (isNews) {
             this.originalContent = draft!.originalcontent;
-            this.owner!.showDraft(text);
+        }
+        if (owner.hasChanged?.()) {
+            if (isNews) {
+                await this.putAside(text);
+            }
+            this.isRestoring.set(false);
+            await this.save();
+
+            return;
+        }
+
+        this.isRestoring.set(false);
+        if (isNews) {
+            this.wasRestored = true;
+            owner.showDraft(text);
             if (!isSame(text, this.originalContent)) {
                 this.showMessage('core.editor.textrecovered', RESTORE_MESSAGE_CLEAR_TIME);
             }
         }
     }
 
-    /** Stores the text if it has changed. */
-    readonly save = async (): Promise<void> => {
+    /** Stores the text if it has changed. Gives whether nothing went wrong. */
+    readonly save = async (): Promise<boolean> => {
         const storing = this.storeText();
         this.saving = Promise.all([this.saving, storing]);
-        await storing;
+
+        return storing;
     };
 
-    private async storeText(): Promise<void> {
+    private async storeText(): Promise<boolean> {
         const text = this.owner?.control.value;
         if (!this.identity || this.isFinished || this.isRestoring() || isSame(text, this.lastDraft)) {
-            return;
+            return true;
         }
 
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity;
@@ -275,8 +307,12 @@ export class CoreEditorDraftKeeper implements OnDestroy {
                 this.siteId,
             );
             this.hasNews = true;
+
+            return true;
         } catch {
             this.lastDraft = previous;
+
+            return false;
         }
     }
 

@@ -17,6 +17,9 @@ const DRAFT_TABLE = 'editor_draft';
 /** Ends the id of the element under which a draft is put aside. */
 const ASIDE = '#aside';
 
+/** Stands between texts that were put aside one after the other. */
+export const ASIDE_SEPARATOR = '\n<hr>\n';
+
 /** The id under which a form keeps what is chosen beside its texts. */
 export const CHOICES_ID = 'choices';
 
@@ -229,11 +232,9 @@ export class CoreEditorOfflineProvider {
         };
     }
 
-    /** What was put aside earlier stays above it. */
     private async putAside(db: SQLiteDB, key: CoreEditorDraftPrimaryData, text: string): Promise<void> {
         const earlier = await this.findDraft(db, toAside(key));
-        const all = earlier && !text.includes(earlier.drafttext) ? `${earlier.drafttext}<hr>${text}` : text;
-        await db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', all));
+        await db.insertRecord(DRAFT_TABLE, createDraft(toAside(key), '', joinAsides(earlier?.drafttext, text)));
     }
 
     /** Whether anything was begun that is not sent. */
@@ -280,6 +281,11 @@ function toAside({ contextlevel, contextinstanceid, elementid, extraparams }: Co
 /** An empty text is that of a field which was only opened, and never comes back: there is nothing in it to lose. */
 function isBegun({ elementid, drafttext, originalcontent }: CoreEditorDraft): boolean {
     return elementid !== CHOICES_ID && !!drafttext && !isSameText(drafttext, originalcontent);
+}
+
+/** What was put aside earlier stays above it. */
+export function joinAsides(earlier: string | undefined, text: string): string {
+    return earlier && !text.includes(earlier) ? `${earlier}${ASIDE_SEPARATOR}${text}` : text;
 }
 
 /** Whether two texts of a site say the same, however each is written. */

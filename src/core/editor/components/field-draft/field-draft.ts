@@ -1,7 +1,8 @@
-import { AfterViewInit, Directive, ElementRef, inject, input } from '@angular/core';
+import { AfterViewInit, Directive, effect, ElementRef, inject, input, inputBinding, ViewContainerRef } from '@angular/core';
 import { NgControl } from '@angular/forms';
 
 import { CoreEditorDraftIdentity, CoreEditorDraftKeeper } from '../../classes/draft-keeper';
+import { CoreEditorAsideComponent } from '../aside/aside';
 
 /** Keeps what is being written in a plain field, as an editor does: the subject comes back with the message. */
 @Directive({
@@ -10,23 +11,35 @@ import { CoreEditorDraftIdentity, CoreEditorDraftKeeper } from '../../classes/dr
     host: { '(input)': 'drafts.textChanged()' },
 })
 export class CoreEditorFieldDraftDirective implements AfterViewInit {
-    readonly identity = input.required<CoreEditorDraftIdentity>({ alias: 'core-field-draft' });
+    /** `start` is what the site has, if the field begins with something else. */
+    readonly identity = input.required<CoreEditorDraftIdentity & { start?: string }>({ alias: 'core-field-draft' });
 
     protected readonly drafts = inject(CoreEditorDraftKeeper);
     private readonly control = inject(NgControl);
     private readonly element = inject<ElementRef<HTMLInputElement | HTMLTextAreaElement>>(ElementRef).nativeElement;
+
+    constructor() {
+        const below = inject(ViewContainerRef);
+        effect(() => {
+            if (!this.drafts.aside()) {
+                below.clear();
+            } else if (!below.length) {
+                below.createComponent(CoreEditorAsideComponent, { bindings: [inputBinding('drafts', () => this.drafts)] });
+            }
+        });
+    }
 
     ngAfterViewInit(): void {
         const control = this.control.control!;
         void this.drafts.start(this.identity(), {
             element: this.element,
             control,
+            start: this.identity().start,
+            separator: this.element instanceof HTMLTextAreaElement ? '\n\n' : ' ',
+            hasChanged: () => control.dirty,
             showDraft: (text) => {
-                // Whoever types already means what they type.
-                if (control.pristine) {
-                    control.setValue(text);
-                    control.markAsDirty();
-                }
+                control.setValue(text);
+                control.markAsDirty();
             },
         });
     }

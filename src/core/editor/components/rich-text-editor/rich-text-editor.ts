@@ -14,7 +14,6 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
@@ -30,6 +29,7 @@ import { CoreEditorClipboard } from '../../classes/clipboard';
 import { asAuthored, isBlank, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
+import { CoreEditorAsideComponent } from '../aside/aside';
 import { CoreEditorToolbarComponent } from './toolbar';
 
 const FIELDS = 'input, textarea, select, [contenteditable=true]';
@@ -41,7 +41,7 @@ const FIELDS = 'input, textarea, select, [contenteditable=true]';
     styleUrl: './rich-text-editor.scss',
     host: { '[attr.id]': 'fieldId() ?? null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEditorToolbarComponent, IonButton, TranslatePipe],
+    imports: [CoreEditorAsideComponent, CoreEditorToolbarComponent, TranslatePipe],
     providers: [CoreEditorDraftKeeper, CoreEditorHeightFitter, CoreEditorPictures],
 })
 export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
@@ -237,7 +237,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             {
                 element: this.element,
                 control: this.control(),
-                offersAside: true,
                 showDraft: (text) => {
                     this.setContent(text);
                     this.changeControl(text);

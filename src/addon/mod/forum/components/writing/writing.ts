@@ -63,6 +63,7 @@ export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<obje
                         contextInstanceId: forum().cmid,
                         elementId: SUBJECT_ID,
                         extraParams: draft(),
+                        start: start().subject,
                     }"
                 />
             </div>
@@ -165,6 +166,10 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
         const { subject, message, files } = this.begun() ?? this.start();
         this.files = [...files];
         this.form.setValue({ subject, message });
+        if (this.begun() && this.hasChanged()) {
+            // What was once begun here must not take its place.
+            this.form.controls.subject.markAsDirty();
+        }
     }
 
     ngAfterViewInit(): void {
@@ -187,7 +192,7 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
 
     /** Hands over to another form what the user has written here, if there is anything. */
     handOver(): AddonModForumBegunWriting | undefined {
-        if (!this.hasChanged()) {
+        if (!this.hasChanged() && !this.hasOtherChoices()) {
             return undefined;
         }
         const writing = this.getWriting();
@@ -258,6 +263,12 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
         const { subject, message } = this.getWriting();
 
         return subject !== this.start().subject || message !== this.start().message || this.hasOtherFiles();
+    }
+
+    private hasOtherChoices(): boolean {
+        const { read, start } = this.choices() ?? {};
+
+        return JSON.stringify(read?.()) !== JSON.stringify(start);
     }
 
     private hasOtherFiles(): boolean {

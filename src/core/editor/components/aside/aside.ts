@@ -1,0 +1,34 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import type { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
+
+/** Offers what was written in a field before its text changed on the site. */
+@Component({
+    selector: 'core-editor-aside',
+    template: `
+        <span>{{ 'core.draftkept' | translate }}</span>
+        <ion-button fill="clear" (click)="drafts().takeAside()">{{ 'core.show' | translate }}</ion-button>
+        <ion-button fill="clear" (click)="drafts().forgetAside()">{{ 'core.discard' | translate }}</ion-button>
+    `,
+    styles: `
+        :host {
+            display: flex;
+            flex-wrap: wrap;
+            align-items: center;
+            font-size: 0.875rem;
+        }
+
+        span {
+            flex: 1 1 12em;
+            padding-block: var(--core-space-2);
+        }
+    `,
+    host: { role: 'status' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonButton, TranslatePipe],
+})
+export class CoreEditorAsideComponent {
+    readonly drafts = input.required<Pick<CoreEditorDraftKeeper, 'takeAside' | 'forgetAside'>>();
+}
