@@ -136,6 +136,20 @@ describe('CoreSitesProvider', () => {
         await expect(sites.getSitesIds()).resolves.toHaveLength(3);
     });
 
+    it('finds the account of an archive that lies below another site', async () => {
+        const main = await logIn(school.url);
+        const archive = `${school.url}/old/2023`;
+        const page = `${archive}/mod/page/view.php?id=1`;
+        await expect(sites.getSiteIdsFromUrl(page, true)).resolves.toEqual([]);
+
+        await appDb().insertRecord('sites_2', { id: 'archive', siteUrl: archive, token: '', loggedOut: 1 });
+        for (const url of [page, archive, `${archive}/`]) {
+            await expect(sites.getSiteIdsFromUrl(url, true)).resolves.toEqual(['archive']);
+        }
+        await expect(sites.getSiteIdsFromUrl(`${school.url}/mod/page/view.php?id=1`)).resolves.toEqual([main]);
+        await expect(sites.getSiteIdsFromUrl(`${school.url}/old`, true)).resolves.toEqual([main]);
+    });
+
     it('leaves an account, and erases its token when the site wants that', async () => {
         const id = await logIn(school.url);
         await sites.logout();

@@ -12,6 +12,7 @@ import { CoreDemoSite } from '../config/types';
 import { CoreEventsProvider } from './events';
 import { CoreLoggerProvider } from './logger';
 import { CoreSitesFactoryProvider } from './sites-factory';
+import { mayBeOfSiteBelow } from './site/addresses';
 import { CoreSiteAccounts } from './sites/accounts';
 import { CoreSiteCheck } from './sites/check';
 import { CoreSiteFinder } from './sites/finder';
@@ -178,13 +179,15 @@ export class CoreSitesProvider {
     }
 
     /**
-     * The accounts whose site a URL belongs to; an address without a scheme belongs to the current one. Never fails.
+     * The accounts whose site a URL belongs to; an address without a scheme belongs to the current one. Of sites that lie below each
+     * other it is the lowest. Never fails.
      *
      * @param prioritize Whether to give the current account alone when it is one of them.
      */
     async getSiteIdsFromUrl(url: string, prioritize = false, username?: string): Promise<string[]> {
         const current = this.currentSite;
-        if (prioritize && current?.containsUrl(url) && (!username || current.getInfo()?.username === username)) {
+        const isOfCurrent = current?.containsUrl(url) && (!username || current.getInfo()?.username === username);
+        if (prioritize && isOfCurrent && !mayBeOfSiteBelow(url, current.getURL())) {
             return [current.getId()];
         }
         if (!/^https?:\/\//i.test(url)) {
@@ -192,7 +195,9 @@ export class CoreSitesProvider {
         }
 
         try {
-            return await this.registry.getIdsForUrl(url, username);
+            const ids = await this.registry.getIdsForUrl(url, username);
+
+            return prioritize && isOfCurrent && ids.includes(current.getId()) ? [current.getId()] : ids;
         } catch {
             return [];
         }

@@ -10,19 +10,48 @@ function parse(url: string): URL | undefined {
 
 const hostOf = ({ host }: URL): string => host.replace(/^www\./, '');
 
-/**
- * Whether an address lies in a site. The whole host must be the same, and the whole folder: neither "school.example.org" nor
- * "school.example/other" is in "school.example/site". With or without "www." and encryption it is the same site.
- */
-export function isInSite(url: string, siteUrl: string): boolean {
+/** The folders in which a site has its own pages. */
+const OWN_FOLDERS = new Set(
+    (
+        'admin auth backup badges blocks blog calendar cohort comment competency completion contentbank course enrol files filter ' +
+        'grade group h5p lib local login media message mod my notes plagiarism portfolio question rating report repository rss ' +
+        'search tag theme user webservice'
+    ).split(' '),
+);
+
+/** The path below the folder of a site, if the address lies there. With or without "www." and encryption it is the same site. */
+function findPathBelow(url: string, siteUrl: string): string | undefined {
     const address = parse(url);
     const site = parse(siteUrl);
     if (!address || !site || hostOf(address) !== hostOf(site)) {
-        return false;
+        return undefined;
     }
     const folder = site.pathname.replace(/\/*$/, '/');
 
-    return `${address.pathname}/`.startsWith(folder);
+    return `${address.pathname}/`.startsWith(folder) ? address.pathname.slice(folder.length) : undefined;
+}
+
+/**
+ * Whether an address lies in a site. The whole host must be the same, and the whole folder: neither "school.example.org" nor
+ * "school.example/other" is in "school.example/site". Nor are the pages of a site that lies below it, such as an archive: there the
+ * same numbers mean other things.
+ */
+export function isInSite(url: string, siteUrl: string): boolean {
+    const path = findPathBelow(url, siteUrl);
+    if (path === undefined) {
+        return false;
+    }
+    const names = path.split('/');
+    const script = names.findIndex((name) => name.endsWith('.php'));
+
+    return !mayBeOfSiteBelow(url, siteUrl) || !names.slice(1, Math.max(script, 1)).some((name) => OWN_FOLDERS.has(name));
+}
+
+/** Whether an address in a site may be that of another one, which lies in a folder of it. */
+export function mayBeOfSiteBelow(url: string, siteUrl: string): boolean {
+    const [first] = (findPathBelow(url, siteUrl) ?? '').split('/');
+
+    return !!first && !first.endsWith('.php') && !OWN_FOLDERS.has(first);
 }
 
 /** The path as some servers read it, which take "%2F" and the like for what they stand for. */

@@ -109,15 +109,16 @@ export class CoreSiteRegistry {
     /** The accounts, in the order in which they are stored, whose site a URL belongs to. */
     async getIdsForUrl(url: string, username?: string): Promise<string[]> {
         const accounts = await this.accounts.getAll();
+        const found = accounts.filter(({ id, siteUrl, info }) => {
+            // An object without an id opens no database, so that asking for a link does not open those of all accounts.
+            const site = this.sites.get(id) ?? this.factory.makeSite(undefined, siteUrl, undefined, info);
 
-        return accounts
-            .filter(({ id, siteUrl, info }) => {
-                // An object without an id opens no database, so that asking for a link does not open those of all accounts.
-                const site = this.sites.get(id) ?? this.factory.makeSite(undefined, siteUrl, undefined, info);
+            return site.containsUrl(url) && (!username || site.getInfo()?.username === username);
+        });
+        const depthOf = ({ siteUrl }: CoreStoredSite): number => new URL(siteUrl).pathname.replace(/\/+$/, '').length;
+        const lowest = Math.max(...found.map(depthOf));
 
-                return site.containsUrl(url) && (!username || site.getInfo()?.username === username);
-            })
-            .map(({ id }) => id);
+        return found.filter((account) => depthOf(account) === lowest).map(({ id }) => id);
     }
 
     private lookUp(siteId: string, find: () => Promise<CoreSite>): Promise<CoreSite> {
