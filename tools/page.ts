@@ -76,11 +76,24 @@ async function runScripts(...files: string[]): Promise<void> {
         }
     } catch (error) {
         console.error(error);
+        // What a browser cannot run fails again and again. The state outlives a reload, and the app has one of its own.
+        const failures = Number(history.state?.failedStarts ?? 0) + 1;
+        if (error instanceof SyntaxError || failures > 2) {
+            history.replaceState(null, '');
+            const notice = document.createElement('p');
+            notice.textContent = 'Quenlark cannot start here. Update your browser, or your device, and open it again.';
+            notice.style.cssText = 'margin: 40vh auto 0; max-width: 20em; text-align: center; font: 18px/1.5 sans-serif';
+            document.body.replaceChildren(notice);
+            document.documentElement.className = '';
+
+            return;
+        }
         // The network has gone in the middle, or the server holds a newer build by now: a page that is loaded afresh fits it.
         const startAgain = () =>
             setTimeout(async () => {
                 const { ok } = await fetch(document.baseURI).catch(() => ({ ok: false }));
                 if (ok) {
+                    history.replaceState({ failedStarts: failures }, '');
                     location.reload();
                 } else {
                     startAgain();

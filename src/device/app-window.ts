@@ -10,6 +10,9 @@ export abstract class DeviceAppWindow {
     abstract readonly left: Observable<unknown>;
     /** Starts the app afresh. */
     abstract reload(): void;
-    /** Starts the app afresh, but for each cause no more than once with the same build: what that does not mend, it never will. */
-    abstract reloadOnce(cause: string, build: number): void;
+    /**
+     * Starts the app afresh, but for each cause no more than once with the same build: what that does not mend, it never will. Gives
+     * whether it does.
+     */
+    abstract reloadOnce(cause: string, build: number): boolean;
 }

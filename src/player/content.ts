@@ -8,6 +8,14 @@
 
         return player?.quenlarkPlayer;
     };
+    // Packages play in browsers that lack `URL.parse`, and must not find it changed.
+    const parse = (url: string | URL, base?: string) => {
+        try {
+            return new URL(url, base);
+        } catch {
+            return null;
+        }
+    };
     const isElsewhere = (url: URL | null) => !!url && /^https?:$/.test(url.protocol) && url.origin !== location.origin;
 
     // The last to hear of a click, so that the page's own listeners may deal with it.
@@ -19,7 +27,7 @@
         const player = findPlayer();
         if (!player) {
             // A window of its own is left as any other.
-        } else if (isElsewhere(URL.parse(link.href))) {
+        } else if (isElsewhere(parse(link.href))) {
             event.preventDefault();
             player.open(link.href);
         } else if (/^_(?:top|parent)$/i.test(link.target) && window.parent.quenlarkPlayer) {
@@ -37,7 +45,7 @@
 
     const openWindow = window.open;
     window.open = (url, ...rest) => {
-        const address = url ? URL.parse(url, document.baseURI) : null;
+        const address = url ? parse(url, document.baseURI) : null;
         const player = findPlayer();
         if (!player || !isElsewhere(address)) {
             return openWindow.call(window, url, ...rest);
@@ -53,7 +61,7 @@
     XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, method: string, url: string | URL, ...rest: unknown[]) {
         let address = url;
         if (rest[0] === false) {
-            const path = decodeURIComponent(URL.parse(url, document.baseURI)?.pathname ?? '');
+            const path = decodeURIComponent(parse(url, document.baseURI)?.pathname ?? '');
             const file = (findPlayer() ?? findPlayer(window.top!.opener))?.readNow(path);
             const type = types[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'text/plain';
             address = file ? URL.createObjectURL(file.slice(0, file.size, type)) : url;
@@ -66,7 +74,7 @@
     const embedded = 'object[data], embed[src]';
     const showInFrame = (element: HTMLObjectElement | HTMLEmbedElement) => {
         const attribute = element.localName === 'object' ? 'data' : 'src';
-        const address = URL.parse(element.getAttribute(attribute)!, document.baseURI);
+        const address = parse(element.getAttribute(attribute)!, document.baseURI);
         if (address?.origin !== location.origin || !shown.test(address.pathname)) {
             return;
         }

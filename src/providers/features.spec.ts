@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { DeviceAppWindow } from '@device/app-window';
 import { logIn, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreEventsProvider } from './events';
@@ -68,5 +69,26 @@ describe('CoreFeatures', () => {
         await vi.advanceTimersByTimeAsync(10000);
         expect(reload).toHaveBeenCalledOnce();
         vi.useRealTimers();
+    });
+
+    it('tells the user, and tries no more, when a fresh start did not help', async () => {
+        vi.useFakeTimers();
+        const fetch = vi.fn().mockRejectedValue(new TypeError('x.y is not a function'));
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CORE_FEATURES, useValue: fetch }] });
+        const appWindow = TestBed.inject(DeviceAppWindow);
+        vi.spyOn(appWindow, 'reloadOnce').mockReturnValue(false);
+        const reload = vi.spyOn(appWindow, 'reload').mockReturnValue();
+        vi.spyOn(window, 'fetch').mockImplementation(async () => new Response());
+
+        void TestBed.inject(CoreFeatures).load();
+        await vi.advanceTimersByTimeAsync(60_000);
+        const alert = await TestBed.inject(TestOverlays).nextAlert();
+        const tries = fetch.mock.calls.length;
+        await vi.advanceTimersByTimeAsync(60_000);
+        expect(fetch).toHaveBeenCalledTimes(tries);
+        expect(reload).not.toHaveBeenCalled();
+
+        await alert.press('core.ok');
+        expect(reload).toHaveBeenCalledOnce();
     });
 });

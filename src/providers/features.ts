@@ -4,6 +4,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
 
 import { CoreLoggerProvider } from './logger';
+import { CoreDomUtilsProvider } from './utils/dom';
 import { getDataFromForm, supportsInputKeyboard } from './utils/dom-elements';
 
 /** Fetches the modules of all features. Without it there are none, as in tests of single services. */
@@ -11,6 +12,8 @@ export const CORE_FEATURES = new InjectionToken<() => Promise<readonly Type<unkn
 
 /** How long to wait before features that could not be fetched are asked for again, in milliseconds. */
 const RETRY_DELAY = 2000;
+/** How often a server may answer without the features coming, until the user is told. */
+const ANSWERED_TRIES = 3;
 
 /**
  * Plugs the features into the app. Their code is not a part of the first load: whoever has no account yet sees the first screen
@@ -45,26 +48,38 @@ export class CoreFeatures {
     }
 
     private async fetchFeatures(): Promise<readonly Type<unknown>[]> {
-        for (;;) {
+        for (let answered = 0; ;) {
             try {
                 return (await this.fetch?.()) ?? [];
             } catch (error) {
                 this.logger.error('The features could not be fetched', error);
-                await this.followServer();
+                if ((await this.followServer()) && ++answered === ANSWERED_TRIES) {
+                    await this.giveUp();
+                }
                 await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
             }
         }
     }
 
-    /** A server that answers, but has no such file, holds a newer build by now: a page that is loaded afresh fits it. */
-    private async followServer(): Promise<void> {
+    /**
+     * A server that answers, but has no such file, holds a newer build by now: a page that is loaded afresh fits it. Gives whether that
+     * was tried in vain.
+     */
+    private async followServer(): Promise<boolean> {
         const answers = await fetch(document.baseURI, { cache: 'no-store' }).then(
             ({ ok }) => ok,
             () => false,
         );
-        if (answers && !isWriting()) {
-            this.appWindow.reloadOnce('Features', CoreConfigConstants.compilationtime);
-        }
+
+        return answers && !isWriting() && !this.appWindow.reloadOnce('Features', CoreConfigConstants.compilationtime);
+    }
+
+    /** What fails again and again does not mend itself, as in a browser that cannot run it. The user says when to try once more. */
+    private async giveUp(): Promise<never> {
+        const alert = await this.injector.get(CoreDomUtilsProvider).showErrorModal('core.unexpectederror', true);
+        alert?.willDismiss.subscribe(() => this.appWindow.reload());
+
+        return new Promise(() => undefined);
     }
 }
 

@@ -67,12 +67,15 @@ export class BrowserAppWindow extends DeviceAppWindow {
         location.reload();
     }
 
-    reloadOnce(cause: string, build: number): void {
+    reloadOnce(cause: string, build: number): boolean {
         const key = `CoreReloadedFor${cause}`;
-        if (sessionStorage.getItem(key) !== String(build)) {
-            sessionStorage.setItem(key, String(build));
-            this.reload();
+        if (sessionStorage.getItem(key) === String(build)) {
+            return false;
         }
+        sessionStorage.setItem(key, String(build));
+        this.reload();
+
+        return true;
     }
 }
 

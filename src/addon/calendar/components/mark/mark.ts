@@ -54,6 +54,12 @@ import { AddonCalendarEventType } from '../../providers/records';
             --addon-calendar-color: light-dark(#1f6f4a, #7fd3a6);
         }
 
+        @supports not (color: light-dark(red, red)) {
+            :host([class]) {
+                --addon-calendar-color: var(--ion-text-color);
+            }
+        }
+
         img {
             width: 22px;
             height: 22px;

@@ -1,0 +1,45 @@
+// What the oldest browsers that the app is built for do not have yet: iPhones got it with iOS 17.4 and 18. It runs before all else, but
+// only in the page, so workers must do without. `Promise.withResolvers` comes with the zone.
+
+function groupBy<Key, Value>(items: Iterable<Value>, getKey: (item: Value, index: number) => Key): Map<Key, Value[]> {
+    const groups = new Map<Key, Value[]>();
+    let index = 0;
+    for (const item of items) {
+        const key = getKey(item, index++);
+        const group = groups.get(key);
+        if (group) {
+            group.push(item);
+        } else {
+            groups.set(key, [item]);
+        }
+    }
+
+    return groups;
+}
+
+function parse(url: string | URL, base?: string | URL): URL | null {
+    try {
+        return new URL(url, base);
+    } catch {
+        return null;
+    }
+}
+
+/** Gives each owner the functions that it lacks. Loops over its members must not meet them. */
+function add<T extends object>(owner: T, functions: Partial<T>): void {
+    for (const [name, value] of Object.entries(functions)) {
+        if (!(name in owner)) {
+            Object.defineProperty(owner, name, { value, writable: true, configurable: true });
+        }
+    }
+}
+
+add(Map, { groupBy });
+add(URL, { parse, canParse: (url, base) => !!parse(url, base) });
+add(Element.prototype, {
+    checkVisibility(this: Element) {
+        return this.getClientRects().length > 0;
+    },
+});
+
+export {};
