@@ -186,9 +186,9 @@ export class CoreSitesProvider {
      */
     async getSiteIdsFromUrl(url: string, prioritize = false, username?: string): Promise<string[]> {
         const current = this.currentSite;
-        const isOfCurrent = current?.containsUrl(url) && (!username || current.getInfo()?.username === username);
-        if (prioritize && isOfCurrent && !mayBeOfSiteBelow(url, current.getURL())) {
-            return [current.getId()];
+        const isPreferred = prioritize && !!current?.containsUrl(url) && (!username || current.getInfo()?.username === username);
+        if (isPreferred && !mayBeOfSiteBelow(url, current!.getURL())) {
+            return [current!.getId()];
         }
         if (!/^https?:\/\//i.test(url)) {
             return current && !this.urlUtils.isAbsoluteURL(url) ? [current.getId()] : [];
@@ -197,7 +197,7 @@ export class CoreSitesProvider {
         try {
             const ids = await this.registry.getIdsForUrl(url, username);
 
-            return prioritize && isOfCurrent && ids.includes(current.getId()) ? [current.getId()] : ids;
+            return isPreferred && ids.includes(current!.getId()) ? [current!.getId()] : ids;
         } catch {
             return [];
         }
