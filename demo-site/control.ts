@@ -209,11 +209,15 @@ export class Control {
         });
     }
 
-    /** Puts another content into a file of an activity, such as `package/0/exercise.h5p`. */
-    changeFile(activity: string, path: string, content: Buffer): void {
+    /** Puts another content into a file of an activity, such as `package/0/exercise.h5p`, and perhaps another name. */
+    changeFile(activity: string, path: string, content: Buffer, filename?: string): void {
         const { id, modname } = this.site.state.moduleCalled(activity);
         const file = this.site.state.file(`${context.module(id)}/mod_${modname}/${path}`)!;
         Object.assign(file, { content, timemodified: now() });
+        if (filename) {
+            this.site.state.removeFile(file);
+            this.site.state.addFile({ ...file, filename });
+        }
     }
 
     /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. */

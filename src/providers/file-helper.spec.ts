@@ -22,6 +22,7 @@ describe('CoreFileHelperProvider', () => {
         getFileStateByUrl: vi.fn(),
         getUrl: vi.fn(async () => stored),
         getInternalUrlByUrl: vi.fn(async () => stored),
+        findCopy: vi.fn(async (): Promise<object | undefined> => ({ url: stored, isOld: false })),
         download: vi.fn(async () => fresh),
         shouldDownloadBeforeOpen: vi.fn(async (_url: string, size: number) => (size > 100 ? Promise.reject() : undefined)),
     };
@@ -76,6 +77,7 @@ describe('CoreFileHelperProvider', () => {
         vi.spyOn(app, 'isOnline').mockReturnValue(network !== 'none');
         vi.spyOn(app, 'isNetworkAccessLimited').mockReturnValue(network === 'limited');
         filepool.getFileStateByUrl.mockResolvedValue(state);
+        filepool.findCopy.mockResolvedValue(state === NOT_DOWNLOADED ? undefined : { url: stored, isOld: false });
 
         const run = helper.downloadAndOpenFile({ fileurl, filesize, filename: 'a.pdf' }, 'c', 1);
         if (expected === 'networkerrormsg') {

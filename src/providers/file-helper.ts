@@ -11,9 +11,10 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreFilepoolProvider } from './filepool';
-import { CoreFilepoolComponentId } from './filepool/records';
+import { CoreFilepoolComponentId, CoreFilepoolRequest } from './filepool/records';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
+import { CoreTimeUtilsProvider } from './utils/time';
 import { CoreUrlUtilsProvider } from './utils/url';
 import { CoreUtilsProvider } from './utils/utils';
 import { CoreWSProvider } from './ws';
@@ -27,6 +28,9 @@ export type CoreFileHelperProgressListener = (progress: CoreFileHelperProgress) 
 /** Makes the address of a file that is shown another one than that of its download: some devices cut the download short else. */
 const EMBEDDED_MARK = '#brelvomobile-embedded';
 
+/** How long people can read how old a file is, in milliseconds. */
+const AGE_TIME = 8000;
+
 /** Downloads files and opens them. */
 @Service()
 export class CoreFileHelperProvider {
@@ -36,6 +40,7 @@ export class CoreFileHelperProvider {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
@@ -143,8 +148,13 @@ export class CoreFileHelperProvider {
         if (state === CoreConstants.DOWNLOADED) {
             return getStoredUrl();
         }
-        if (!isOnline && !this.isStateDownloaded(state)) {
-            throw this.translate.instant('core.networkerrormsg');
+        if (!isOnline) {
+            const copy = await this.findCopy({ siteId, url: fileUrl, component, componentId, timemodified });
+            if (!copy) {
+                throw this.translate.instant('core.networkerrormsg');
+            }
+
+            return copy;
         }
 
         onProgress?.({ calculating: true });
@@ -157,7 +167,23 @@ export class CoreFileHelperProvider {
             download().catch(() => undefined);
         }
 
-        return isOnline ? fixedUrl : getStoredUrl();
+        return fixedUrl;
+    }
+
+    /**
+     * The local address of whatever is stored of a file, for when the site cannot be reached. Says how old it is if the site has a newer
+     * one.
+     *
+     * @param others Addresses of files that stand beside it.
+     */
+    async findCopy(request: Omit<CoreFilepoolRequest, 'onProgress'>, others?: string[]): Promise<string | undefined> {
+        const copy = await this.filepool.findCopy(request, others).catch(() => undefined);
+        if (copy?.isOld) {
+            const date = this.time.userDate(copy.storedAt, 'core.strftimedatetime');
+            this.dom.showToast(this.translate.instant('core.olderthansite', { $a: date }), false, AGE_TIME);
+        }
+
+        return copy?.url;
     }
 
     /** The local address of a file after downloading it, or of an earlier copy when that fails. */

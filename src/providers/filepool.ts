@@ -11,6 +11,7 @@ import { CoreFilepoolNotices } from './filepool/notices';
 import { CoreFilepoolPackages } from './filepool/packages';
 import {
     CoreFilepoolComponentId,
+    CoreFilepoolCopy,
     CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventData,
@@ -150,6 +151,15 @@ export class CoreFilepoolProvider {
     /** The local address of the stored copy. Fails when there is none. */
     getInternalUrlByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
         return this.files.getInternalUrlByUrl(this.account(siteId), fileUrl);
+    }
+
+    /**
+     * The stored copy of a file, however old. Where its name has changed on the site, that of the file that stood in its place.
+     *
+     * @param others Addresses of files that stand beside it.
+     */
+    findCopy(request: FileRequest, others?: string[]): Promise<CoreFilepoolCopy | undefined> {
+        return this.files.findCopy(this.complete(request), others);
     }
 
     /** The path that the file has, or would get, in the pool. */

@@ -16,6 +16,7 @@ import { CoreFilepoolIdentity } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import {
     CoreFilepoolComponentId,
+    CoreFilepoolCopy,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
     CoreFilepoolQueueRule,
@@ -132,6 +133,48 @@ export class CoreFilepoolFiles {
         this.checkFiles();
 
         return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    /** The stored copy of a file, however old, or of the one that it has taken the place of under another name. */
+    async findCopy(request: CoreFilepoolRequest, others: string[] = []): Promise<CoreFilepoolCopy | undefined> {
+        const { siteId, component, componentId } = request;
+        const { url, fileId, revision, timemodified } = await this.find(request);
+        const stored = await this.store.findFile(siteId, fileId);
+        const entry = stored ?? (component ? await this.findPredecessor(siteId, url, component, componentId, others) : undefined);
+        if (!entry) {
+            return undefined;
+        }
+        const path = await this.getInternalUrl(entry).catch(() => undefined);
+
+        if (!path) {
+            return undefined;
+        }
+        // A mere suspicion is nothing to tell.
+        const isOld = !stored || this.store.isFileOutdated({ ...entry, stale: 0 }, revision, timemodified);
+
+        return { url: path, storedAt: entry.downloadTime, isOld };
+    }
+
+    private async findPredecessor(
+        siteId: string,
+        url: string,
+        component: string,
+        componentId: CoreFilepoolComponentId | undefined,
+        others: string[],
+    ): Promise<CoreFilepoolFileEntry | undefined> {
+        const getArea = (address: string) => this.identity.getPluginFileArgs(address)?.slice(0, 3).join('/');
+        const area = getArea(url);
+        const extension = this.mimetypes.guessExtensionFromUrl(url);
+        const taken = new Set(others.map((other) => this.identity.getFileIdByUrl(other)));
+        const entries = area ? await this.store.getFilesByComponent(siteId, component, componentId) : [];
+
+        return entries
+            .filter((entry) => !taken.has(entry.fileId) && getArea(entry.url) === area)
+            .sort(
+                (one, other) =>
+                    Number(other.extension === extension) - Number(one.extension === extension) ||
+                    other.downloadTime - one.downloadTime,
+            )[0];
     }
 
     async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -116,7 +117,12 @@ export class CoreFilepoolLists {
             path: dirPath && this.getPath(dirPath, file, url),
         };
         if (prefetch) {
-            await this.files.addToQueueByUrl(request);
+            await this.files.addToQueueByUrl(request).catch((error) => {
+                // Nobody can see it online either: waiting for it would keep everything around it from ever being complete.
+                if (!isWithheld(error)) {
+                    throw error;
+                }
+            });
         } else {
             await this.files.downloadUrl({ ...request, onProgress }, ignoreStale);
         }
@@ -132,4 +138,16 @@ export class CoreFilepoolLists {
 
         return this.text.concatenatePaths(dirPath, path);
     }
+}
+
+/** Whether the site says that there is no such file, or not for this user. A key that it does not take says nothing of the file. */
+function isWithheld(error: unknown): boolean {
+    if (!(error instanceof DeviceFileTransferError)) {
+        return false;
+    }
+    const { errorcode } = (error.body ?? {}) as { errorcode?: string };
+
+    return (
+        [404, 410].includes(error.http_status ?? 0) || (error.http_status === 403 && !!errorcode && !/token|key/.test(errorcode))
+    );
 }

@@ -75,6 +75,16 @@ export interface CoreFilepoolPackageEntry {
     extra?: string | null;
 }
 
+/** What there is of a file without asking the site. */
+export interface CoreFilepoolCopy {
+    /** Its local address. */
+    url: string;
+    /** Milliseconds. */
+    storedAt: number;
+    /** Whether the site is known to have a newer one. */
+    isOld: boolean;
+}
+
 export type CoreFilepoolFileSummary = Pick<CoreFilepoolFileEntry, 'url' | 'path' | 'extension' | 'revision' | 'timemodified'>;
 
 export const CoreFilepoolFileActions = {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -300,6 +301,19 @@ describe('Questionnaires', () => {
         const form = await openForm(TRIP);
         expect(await form.send(0, CAME)).toMatchObject({ jumpto: 1 });
         expect(await TestBed.inject(AddonModFeedbackProvider).getResumePage(form.id)).toBe(1);
+    });
+
+    it('show offline what all answers come to, in each group, to a student who has answered', async () => {
+        const form = await openForm(COURSE);
+        expect(await form.send(0, { 'How is the pace?': 1 })).toMatchObject({ completed: true });
+        const module = await tests.getModule(COURSE);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);
+        setOnline(false);
+        const { groups } = await TestBed.inject(CoreGroupsProvider).getActivityGroupInfo(module.id);
+        expect(groups.length).toBeGreaterThan(1);
+        const read = ({ id }: { id: number }) =>
+            TestBed.inject(AddonModFeedbackProvider).getAnalysis(form.id, { cmId: module.id, groupId: id });
+        await expect(Promise.all(groups.map(read))).resolves.toBeDefined();
     });
 
     it('open from notifications about answers to them, and from no others', async () => {

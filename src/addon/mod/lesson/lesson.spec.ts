@@ -153,8 +153,11 @@ describe('Lessons', () => {
         const online = await playThrough(await begin(name));
         await download(name);
         setOnline(false);
-        const offline = await playThrough(await begin(name, true));
+        const retake = await begin(name, true);
+        const offline = await playThrough(retake);
         expect(offline).toEqual(online);
+        // What was answered the last time can still be looked at.
+        await expect(lessons().getUserRetake(retake.play.lesson.id, 0)).resolves.toBeDefined();
         expect(online.length).toBeGreaterThan(18);
 
         setOnline(true);

@@ -12,6 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 import { CoreCourseOptionsDelegate, CoreCourseOptionsHandlerToDisplay } from '../providers/options-delegate';
 import {
     CoreCourseCoursesProgress,
@@ -39,6 +40,7 @@ export class CoreCourseDownloads {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly filterHelper = inject(CoreFilterHelperProvider);
+    private readonly formats = inject(CoreCourseFormatDelegate);
     private readonly injector = inject(Injector);
     private readonly options = inject(CoreCourseOptionsDelegate);
     private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
@@ -189,6 +191,7 @@ export class CoreCourseDownloads {
             ...[
                 ...[...courseHandlers, ...menuHandlers].map((handler) => async () => handler.prefetch?.(course, siteId)),
                 () => this.loadCourse(course.id, siteId),
+                () => this.formats.prefetch(course, siteId),
                 () => this.loadBlocks(course.id, siteId),
                 async () =>
                     firstModule?.completion === undefined && this.courseProvider.getActivitiesCompletionStatus(course.id, siteId),

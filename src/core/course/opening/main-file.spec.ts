@@ -54,6 +54,9 @@ describe('Opening the main file of a module', () => {
         vi.spyOn(filepool, 'storePackageStatus').mockResolvedValue();
         vi.spyOn(filepool, 'shouldDownloadBeforeOpen').mockImplementation(() => (isLarge ? Promise.resolve() : Promise.reject()));
         vi.spyOn(filepool, 'getInternalUrlByUrl').mockImplementation(async () => (isStored ? 'file:///a.pdf' : Promise.reject()));
+        vi.spyOn(filepool, 'findCopy').mockImplementation(async () =>
+            isStored ? { url: 'file:///a.pdf', storedAt: 1, isOld: false } : undefined,
+        );
         vi.spyOn(filepool, 'downloadOrPrefetchFiles').mockImplementation(async () => {
             downloads++;
             isStored = true;

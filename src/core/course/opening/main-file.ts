@@ -115,6 +115,9 @@ export class CoreCourseMainFiles {
         }
 
         const status = await this.filepool.getPackageStatus(siteId, component, componentId);
+        if (!this.app.isOnline()) {
+            return { fixedUrl, path: await this.getCopy(moduleFiles), status };
+        }
         if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
             return { fixedUrl, path: fixedUrl, status };
         }
@@ -127,36 +130,50 @@ export class CoreCourseMainFiles {
             await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
-        return { fixedUrl, path: await this.downloadMainFile(moduleFiles, fixedUrl, status), status };
+        try {
+            return { fixedUrl, path: await this.downloadMainFile(moduleFiles, fixedUrl), status };
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+
+            return { fixedUrl, path: await this.getCopy(moduleFiles, error), status };
+        }
+    }
+
+    /** What is stored of the main file, however old. */
+    private async getCopy(
+        { component, componentId, files, siteId }: ModuleFiles,
+        error: unknown = new CoreError(this.translate.instant('core.networkerrormsg')),
+    ): Promise<string> {
+        const [url, ...others] = files.map((file) => this.fileHelper.getFileUrl(file));
+        const request = { siteId, url, component, componentId, timemodified: files[0].timemodified };
+        const path = await this.fileHelper.findCopy(request, others.filter(Boolean));
+        if (!path) {
+            throw error;
+        }
+
+        return path;
     }
 
     /** Gives the address to open. */
-    async downloadMainFile(moduleFiles: ModuleFiles, fixedUrl: string, status: CorePackageStatus): Promise<string> {
-        const { component, componentId, files, siteId } = moduleFiles;
+    private async downloadMainFile(moduleFiles: ModuleFiles, fixedUrl: string): Promise<string> {
+        const { files, siteId } = moduleFiles;
         const [mainFile] = files;
-        const fileUrl = this.fileHelper.getFileUrl(mainFile);
-        const isOnline = this.app.isOnline();
-        if (!isOnline && status === CoreConstants.NOT_DOWNLOADED) {
-            throw new CoreError(this.translate.instant('core.networkerrormsg'));
-        }
-
         const mustDownload = await this.utils.promiseWorks(
             this.filepool.shouldDownloadBeforeOpen(fixedUrl, mainFile.filesize ?? 0),
         );
         if (mustDownload) {
             await this.download(moduleFiles);
 
-            return this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+            return this.filepool.getInternalUrlByUrl(siteId, this.fileHelper.getFileUrl(mainFile));
         }
 
         if (this.app.isWifi()) {
             void this.utils.ignoreErrors(this.download(moduleFiles));
         }
-        if (isOnline || !this.fileHelper.isStateDownloaded(status)) {
-            return fixedUrl;
-        }
 
-        return this.filepool.getUrlByUrl(siteId, fileUrl, component, componentId, mainFile.timemodified, false, false, mainFile);
+        return fixedUrl;
     }
 
     async download({ module, courseId, component, componentId, files, siteId }: ModuleFiles): Promise<void> {
@@ -171,12 +188,11 @@ export class CoreCourseMainFiles {
     /** Opens a document that only its own service can show. */
     private async openInBrowser(moduleFiles: ModuleFiles): Promise<void> {
         const { files, siteId } = moduleFiles;
-        const fileUrl = this.fileHelper.getFileUrl(files[0]);
 
         if (this.app.isOnline()) {
             const site = await this.sites.getSite(siteId);
             // The browser gets a session of its own, since addresses with a token stay in its history.
-            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(fileUrl));
+            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(this.fileHelper.getFileUrl(files[0])));
             if (this.fileProvider.isAvailable()) {
                 void this.utils.ignoreErrors(this.download(moduleFiles));
             }
@@ -184,13 +200,7 @@ export class CoreCourseMainFiles {
             return;
         }
 
-        let path;
-        try {
-            path = await this.filepool.getInternalUrlByUrl(siteId, fileUrl);
-        } catch {
-            throw new CoreError(this.translate.instant('core.networkerrormsg'));
-        }
-        await this.utils.openFile(path);
+        await this.utils.openFile(await this.getCopy(moduleFiles));
     }
 
     /** The address at which the site leads on to the document, rather than sending a copy. */

@@ -43,6 +43,8 @@ export interface CoreCourseFormatHandler extends CoreDelegateHandler {
     getSectionDates?(section: CoreCourseSection, startDate: number): CoreCourseSectionDates;
     /** Makes old what the format stored to show the course. */
     invalidateData?(course: CoreCoursesAnyCourse, sections: CoreCourseSection[]): Promise<unknown>;
+    /** Downloads what the format shows besides the sections, for a course that is downloaded. */
+    prefetch?(course: CoreCoursesAnyCourse, siteId: string): Promise<unknown>;
     /** @param navCtrl The stack to open it on; the main menu without one. */
     openCourse?(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void>;
     /** Whether the page is loaded anew when an activity was completed. */
@@ -119,6 +121,10 @@ export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandl
 
     async invalidateData(course: CoreCoursesAnyCourse, sections: CoreCourseSection[]): Promise<void> {
         await this.executeFunctionOnEnabled(course.format ?? '', 'invalidateData', [course, sections]);
+    }
+
+    async prefetch(course: CoreCoursesAnyCourse, siteId: string): Promise<void> {
+        await this.executeFunctionOnEnabled(course.format ?? '', 'prefetch', [course, siteId]);
     }
 
     async openCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void> {

@@ -185,10 +185,8 @@ export class CoreQuestionHelperProvider {
         const isWanted = ({ fileurl }: { fileurl: string }) =>
             (site.canDownloadFiles() || !this.urls.isPluginFileUrl(fileurl)) &&
             !(fileurl.includes('theme/image.php') && fileurl.includes('flagged'));
-        const wanted = new Map(found.filter(isWanted).map((file) => [file.fileurl, file.timemodified ?? 0]));
-        await Promise.all(
-            [...wanted].map(([url, time]) => this.filepool.addToQueueByUrl(site.getId(), url, component, componentId, time)),
-        );
+        const wanted = new Map(found.filter(isWanted).map((file) => [file.fileurl, file]));
+        await this.filepool.addFilesToQueue(site.getId(), [...wanted.values()], component, componentId);
     }
 
     getQuestionAttachmentsFromHtml(text: string): { filename: string; fileurl: string }[] {

@@ -192,14 +192,21 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
 
     private async getStatusFiles(
         assign: AddonModAssignAssign,
-        { lastattempt, feedback }: AddonModAssignSubmissionStatus,
+        { lastattempt, feedback, previousattempts = [] }: AddonModAssignSubmissionStatus,
         siteId: string,
     ): Promise<CoreWSExternalFile[]> {
         const submission = getSubmissionObjectFromAttempt(assign, lastattempt) ?? this.helper.createEmptySubmission();
-        const files = await Promise.all([
-            this.getSubmissionFiles(assign, submission, siteId),
-            ...(feedback?.plugins ?? []).map((plugin) => this.feedbackPlugins.getPluginFiles(assign, submission, plugin, siteId)),
-        ]);
+        const attempts = [
+            { submission, feedbackplugins: feedback?.plugins },
+            // Of one that was reopened people see what they had handed in, and what was said to it.
+            ...previousattempts,
+        ];
+        const files = await Promise.all(
+            attempts.flatMap(({ submission: work = submission, feedbackplugins = [] }) => [
+                this.getSubmissionFiles(assign, work, siteId),
+                ...feedbackplugins.map((plugin) => this.feedbackPlugins.getPluginFiles(assign, work, plugin, siteId)),
+            ]),
+        );
 
         return files.flat();
     }

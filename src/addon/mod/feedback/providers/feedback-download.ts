@@ -9,7 +9,7 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { AddonModFeedbackProvider } from './feedback';
 import { AddonModFeedbackSync } from './feedback-sync';
-import type { AddonModFeedbackWSFeedback, AddonModFeedbackWSItem } from './records';
+import type { AddonModFeedbackWSAccessInfo, AddonModFeedbackWSFeedback, AddonModFeedbackWSItem } from './records';
 
 /** Downloads questionnaires: for who answers them the questions, for who asked them the answers. */
 @Service()
@@ -66,7 +66,7 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
         const isAsked = access.cancomplete && access.cansubmit && !access.isempty;
 
         await Promise.all([
-            (access.canedititems || access.canviewreports) && this.downloadReports(id, coursemodule, access.isanonymous, options),
+            this.downloadAnswersOfAll(id, coursemodule, access, options),
             // The site need not be told that somebody begins: what they answered last time is there without that.
             isAsked && this.feedbacks.getCurrentValues(id, options),
             isAsked && this.feedbacks.getResumePage(id, options),
@@ -76,12 +76,17 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
         return [...pageaftersubmitfiles, ...getFilesOf(await items)];
     }
 
-    private async downloadReports(
+    /** Who has answered may see what all answers come to, but not who gave them. */
+    private async downloadAnswersOfAll(
         id: number,
         moduleId: number,
-        isAnonymous: boolean,
+        { canedititems, canviewanalysis, canviewreports, isanonymous }: AddonModFeedbackWSAccessInfo,
         options: CoreCourseDownloadOptions,
     ): Promise<void> {
+        const seesReports = canedititems || canviewreports;
+        if (!seesReports && !canviewanalysis) {
+            return;
+        }
         const { groups } = await this.groups.getActivityGroupInfo(moduleId, false, undefined, options.siteId, true);
         const groupIds = new Set([0, ...groups.map((group) => group.id)]);
 
@@ -91,8 +96,8 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
 
                 return [
                     this.feedbacks.getAnalysis(id, ofGroup),
-                    this.feedbacks.getAllResponsesAnalysis(id, ofGroup),
-                    isAnonymous ? undefined : this.feedbacks.getAllNonRespondents(id, ofGroup),
+                    seesReports && this.feedbacks.getAllResponsesAnalysis(id, ofGroup),
+                    seesReports && !isanonymous && this.feedbacks.getAllNonRespondents(id, ofGroup),
                 ];
             }),
         );

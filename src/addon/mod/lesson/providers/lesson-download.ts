@@ -5,6 +5,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { isSet } from '../classes/flag';
@@ -12,6 +13,8 @@ import { LessonPageKind, LessonPageType } from '../constants';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
 import type { AddonModLessonLessonRecord } from './records';
+
+const RETAKES_AT_ONCE = 10;
 
 /** Downloads a lesson with all of its pages, and what the learner has done in it. */
 @Service()
@@ -113,7 +116,9 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
             this.lessons.getContentPagesViewedOnline(id, accessInfo.attemptscount, options),
             this.lessons.getQuestionsAttemptsOnline(id, accessInfo.attemptscount, options),
             this.lessons.getTimers(id, options),
-            isSet(accessInfo.canviewreports) && this.downloadReports(id, options, module),
+            isSet(accessInfo.canviewreports)
+                ? this.downloadReports(id, options, module)
+                : this.downloadOwnRetakes(id, accessInfo.attemptscount, options),
         ]);
         // Others have nothing to show.
         const shown = pages.filter(
@@ -149,6 +154,14 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
             }
             throw error;
         }
+    }
+
+    /** What learners have answered. Some sites do not let them see it. */
+    private async downloadOwnRetakes(id: number, count: number, options: CoreCourseDownloadOptions): Promise<void> {
+        const retakes = Array.from({ length: count }, (_, number) => number);
+        await inParts(retakes, RETAKES_AT_ONCE, (number) =>
+            this.utils.ignoreErrors(this.lessons.getUserRetake(id, number, options)),
+        );
     }
 
     private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {

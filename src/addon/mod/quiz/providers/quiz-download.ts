@@ -137,8 +137,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             // The new attempt is no change that happened since the download.
             isStarted && this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId)),
             this.quizzes.getCombinedReviewOptions(quiz.id, options),
-            this.quizzes.getUserBestGrade(quiz.id, options),
             this.utils.ignoreErrors(this.downloadGrade(quiz, courseId, options)),
+            this.downloadBestGrade(quiz, options),
         ]);
         const [files] = await Promise.all([
             this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
@@ -164,6 +164,14 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         await this.helper.getAndCheckPreflightData({ ...preflight, prefetch: true, title: 'core.download', siteId });
 
         return true;
+    }
+
+    /** Where the gradebook tells none, this one counts, which need not be that of an attempt. */
+    private async downloadBestGrade({ id }: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
+        const { grade, hasgrade } = await this.quizzes.getUserBestGrade(id, options);
+        if (hasgrade && grade !== undefined) {
+            await this.utils.ignoreErrors(this.quizzes.getFeedbackForGrade(id, grade, options));
+        }
     }
 
     private async downloadGrade(

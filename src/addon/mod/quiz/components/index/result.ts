@@ -58,7 +58,10 @@ export class AddonModQuizResultReader {
             !!this.quizzes.getLastFinishedAttemptFromList(attempts) &&
             Number(reviewOptions.alloptions['marks']) >= AddonModQuizProvider.QUESTION_OPTIONS_MARK_AND_MAX;
         const isHighest = Number(quiz.grademethod) === AddonModQuizProvider.GRADEHIGHEST && attempts.length > 1;
-        const feedback = quiz.showFeedbackColumn ? await this.quizzes.getFeedbackForGrade(quiz.id, known, options) : undefined;
+        // The grade tells enough where its text cannot be had.
+        const feedback = quiz.showFeedbackColumn
+            ? await this.quizzes.getFeedbackForGrade(quiz.id, known, options).catch(() => undefined)
+            : undefined;
 
         return {
             grade: isSeen ? this.say(quiz, format(grade), hasMoreAttempts) : '',

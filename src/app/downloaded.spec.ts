@@ -1,0 +1,82 @@
+import { TestBed } from '@angular/core/testing';
+
+import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
+import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
+import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
+import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
+import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
+import { AddonModResourceHelperProvider } from '@addon/mod/resource/providers/resource-helper';
+import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
+import { AddonQtypeModule } from '@addon/qtype/qtype.module';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
+
+describe('What was downloaded opens without a network', () => {
+    const tests = useActivities(
+        AddonModFolderModule,
+        AddonModLessonModule,
+        AddonModQuizModule,
+        AddonModQuizAccessRulesModule,
+        AddonModResourceModule,
+        AddonQbehaviourModule,
+        AddonQtypeModule,
+    );
+    const prefetch = async (name: string) => {
+        const module = await tests.getModule(name);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);
+
+        return module;
+    };
+
+    it.each([
+        ['was changed', undefined],
+        ['got another name', 'tides-2027.pdf'],
+    ])('a file that %s since, which says how old the copy is', async (_case, name) => {
+        const module = await tests.getModule('A file');
+        const courses = TestBed.inject(CoreCourseProvider);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).downloadModule(module, module.course!);
+        const opened: string[] = [];
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openFile').mockImplementation(async (path) => void opened.push(path));
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const alert = vi
+            .spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModalDefault')
+            .mockResolvedValue(undefined as never);
+
+        tests.site.control.changeFile('A file', 'content/0/tide-calendar.pdf', Buffer.from('A newer one'), name);
+        await courses.loadModuleContents(module, module.course!, undefined, false, true);
+        setOnline(false);
+        await TestBed.inject(AddonModResourceHelperProvider).openModuleFile(module, module.course!);
+
+        expect(alert).not.toHaveBeenCalled();
+        expect(opened).toEqual([expect.stringContaining('tide-calendar')]);
+        expect(toast).toHaveBeenCalledWith(expect.stringContaining('The site has something newer'), false, expect.anything());
+    });
+
+    it('a file of a list whose update was interrupted', async () => {
+        const module = await tests.getModule('A folder');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).downloadModule(module, module.course!);
+        const opened: string[] = [];
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openFile').mockImplementation(async (path) => void opened.push(path));
+        const [file] = module.contents!.filter(({ type }) => type === 'file');
+        setOnline(false);
+        await TestBed.inject(CoreFileHelperProvider).downloadAndOpenFile(file, 'bvaModFolder', module.id, 'downloading');
+        expect(opened).toHaveLength(1);
+    });
+
+    it.each(['Into the harbour at night', 'Do you know the tides?'])(
+        '%s, of which a picture is gone from the site',
+        async (name) => {
+            const { url, control } = tests.site;
+            control.addToTexts(`<img src="${url}/webservice/pluginfile.php/1/mod_page/content/1/gone.png">`);
+            const module = await prefetch(name);
+            expect(control.requests().some(({ path }) => path.includes('gone.png'))).toBe(true);
+            const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+            expect(await delegate.getModuleStatus(module, module.course!)).toBe('downloaded');
+        },
+    );
+});
