@@ -2,7 +2,7 @@ import { signal } from '@angular/core';
 
 import { CoreLoads } from '@classes/loads';
 
-import { CoreContentScreen } from './screen';
+import { CoreContentScreen, CoreReads } from './screen';
 
 /** What `<core-page>` needs to know of the content of a page. */
 export interface CorePageState {
@@ -48,6 +48,7 @@ export class CorePageContent<Value> implements CorePageState {
         }
     }
 
+    @CoreReads()
     async load(): Promise<void> {
         const load = this.loads.begin();
         this.isWanted = true;

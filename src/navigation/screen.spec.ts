@@ -80,24 +80,36 @@ describe('CoreScreen', () => {
         const showError = vi.spyOn(CoreScreen.prototype, 'showError').mockReturnValue();
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
         const say = (cacheKey: string) =>
-            TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, storedAt: 1 });
+            TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LATE_ANSWER, {
+                cacheId: `id of ${cacheKey}`,
+                cacheKey,
+                storedAt: 1,
+            });
         const page = document.createElement('div');
         page.className = 'ion-page';
         const fixture = TestBed.createComponent(ContentComponent);
         page.append(fixture.nativeElement);
         const { read, screen } = fixture.componentInstance;
 
+        ['other', 'a', 'b', 'c'].forEach((cacheKey) => screen.reader.note(`id of ${cacheKey}`));
         say('other');
+        say('what another screen has asked');
         expect(read).not.toHaveBeenCalled();
         const reading = Promise.withResolvers<void>();
-        read.mockReturnValueOnce(reading.promise);
+        read.mockImplementationOnce(() => {
+            // Nobody has asked for it, so nobody hears that it failed.
+            screen.showLoadError('Failed', '', true);
+
+            return reading.promise;
+        });
         say('a');
         say('b');
         say('c');
         expect(read).toHaveBeenCalledOnce();
-        // Nobody has asked for it, so nobody hears that it failed.
-        screen.showLoadError('Failed', '', true);
         expect(showError).not.toHaveBeenCalled();
+        // This is of a load that somebody has asked for meanwhile.
+        screen.showLoadError('Failed', '', true);
+        expect(showError).toHaveBeenCalledOnce();
         reading.reject(new Error());
         await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
 

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreErrorRecord } from '@classes/error';
 import { CoreEventLateAnswerData, CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
+import { CoreSiteReader } from '@providers/site/reader';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -96,12 +97,26 @@ export class CoreScreen {
 }
 
 /**
+ * Marks the methods with which a page or component loads what it shows. Its `CoreContentScreen`, in the field `screen`, learns so what
+ * was asked for it.
+ */
+export function CoreReads(): MethodDecorator {
+    return (_target, _name, descriptor: PropertyDescriptor) => {
+        const method = descriptor.value as (...args: unknown[]) => unknown;
+        descriptor.value = function (this: { screen: CoreContentScreen }, ...args: unknown[]) {
+            return this.screen.reader.read(() => method.apply(this, args));
+        };
+    };
+}
+
+/**
  * The life of a page or component that shows what a site tells. Where a slow site lets it show what was stored, it reads that again when
- * the site has told something new after all: whoever can say that reading failed has said how to read.
+ * the site has told something new after all. It learns from `@CoreReads()` what it has asked.
  */
 export class CoreContentScreen extends CoreScreen {
     /** Why the screen has nothing to show, for `<core-load-error>`; empty once there is something. */
     readonly loadError = signal('');
+    readonly reader = new CoreSiteReader();
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -109,24 +124,26 @@ export class CoreContentScreen extends CoreScreen {
     private readonly time = inject(CoreTimeUtilsProvider);
     /** What came last, if it was not read yet. */
     private due?: CoreEventLateAnswerData;
-    /** Whether it is being read, which nobody has asked for. */
-    private isTakingOver = false;
+    private isBusy = false;
     private hasToldAge = false;
 
     /**
      * @param read Reads what is stored, and shows it without a sign that it does: somebody may be reading. It makes nothing old before,
      * or the site would be asked anew. Where people write or play in what is shown, it stays as it is, and `tellAge` tells them.
-     * @param isMeant Whether an answer is one that the screen may show.
+     * @param isMeant Whether an answer, of those that it has asked for, is one that changes what it shows. It is also asked of stored
+     * copies that the site has changed, which nobody else hears of.
      */
     constructor(
         private readonly read: (tellAge: () => void) => unknown,
-        isMeant: (data: CoreEventLateAnswerData) => boolean = () => true,
+        isMeant?: (data: CoreEventLateAnswerData) => boolean,
     ) {
         super();
+        inject(DestroyRef).onDestroy(() => this.reader.end());
         this.on(
             CoreEventsProvider.LATE_ANSWER,
             (data) => {
-                if (isMeant(data)) {
+                const isOwn = data.cacheId === undefined ? !!isMeant : this.reader.hasAsked(data.cacheId);
+                if (isOwn && (isMeant?.(data) ?? true)) {
                     const isKnown = !!this.due;
                     this.due = data;
                     if (!isKnown) {
@@ -136,6 +153,13 @@ export class CoreContentScreen extends CoreScreen {
             },
             inject(CoreSitesProvider).getCurrentSiteId(),
         );
+    }
+
+    /** Whether the running code only takes over what came late: nobody has asked for it, so what people chose and typed stays. */
+    get isTakingOver(): boolean {
+        const reading = CoreSiteReader.getReading();
+
+        return reading?.reader === this.reader && reading.isTakingOver;
     }
 
     /**
@@ -162,20 +186,20 @@ export class CoreContentScreen extends CoreScreen {
     }
 
     private async takeOver(): Promise<void> {
-        if (this.isTakingOver) {
+        if (this.isBusy) {
             return;
         }
-        this.isTakingOver = true;
+        this.isBusy = true;
         while (this.due && !this.isGone) {
             const { storedAt } = this.due;
             this.due = undefined;
             try {
-                await this.read(() => this.tellAge(storedAt));
+                await this.reader.takeOver(() => this.read(() => this.tellAge(storedAt)));
             } catch {
                 // What is there stays.
             }
         }
-        this.isTakingOver = false;
+        this.isBusy = false;
     }
 
     /** Once: who knows it goes on undisturbed. */

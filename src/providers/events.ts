@@ -64,13 +64,13 @@ export interface CoreEventSelectCourseTabData {
 }
 
 export interface CoreEventLateAnswerData extends CoreEventSiteData {
+    /** Of the call. Absent when it is a stored copy that is not what the site has any more. */
+    cacheId?: string;
     /** As the call had them. */
     cacheKey?: string;
     component?: string;
     componentId?: string | number;
-    /** When people were given the older answer, as `performance.now()` tells it. */
-    givenAt?: number;
-    /** When that one was stored, in milliseconds, as far as it is known. */
+    /** When the older answer that people were given was stored, in milliseconds, as far as it is known. */
     storedAt?: number;
 }
 

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreAppProvider } from './app';
 import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
+import { CoreSiteReader } from './site/reader';
 import { CoreSiteSilence } from './site/silence';
 import { siteSchema } from './sites/tables';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
@@ -354,6 +355,52 @@ describe('CoreSite', () => {
 
             resolve({ count: 5 });
             await expect(shown).resolves.toEqual({ count: 5 });
+        });
+
+        it('lets a screen take over what is stored by now, without repeating what it has asked', async () => {
+            const reader = new CoreSiteReader();
+            const unstored = { getFromCache: false, saveToCache: false };
+            const load = async () => {
+                await Promise.resolve();
+                const stored = await read({ cacheKey: 'bvTest:1' });
+                const news = await read({ cacheKey: 'bvTest:2', getFromCache: false }, { id: 2 });
+                const form = await read(unstored, { id: 3 });
+
+                return [stored, news, form].map(({ count }) => count);
+            };
+            await read({ cacheKey: 'bvTest:1' });
+            await age(1e9);
+            const outlasts = vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValueOnce(true);
+            const late = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(late.promise);
+            const heard = new Promise<boolean[]>((resolve) =>
+                TestBed.inject(CoreEventsProvider).on(
+                    CoreEventsProvider.LATE_ANSWER,
+                    ({ cacheId = '' }) => resolve([reader, new CoreSiteReader()].map((one) => one.hasAsked(cacheId))),
+                    site.id,
+                ),
+            );
+            await expect(reader.read(load)).resolves.toEqual([1, 2, 3]);
+            outlasts.mockResolvedValue(false);
+            late.resolve({ count: 10 });
+            await expect(heard).resolves.toEqual([true, false]);
+
+            await age(1e9);
+            call.mockClear();
+            const takeOver = async () => {
+                let counts: number[] = [];
+                await reader.takeOver(async () => (counts = await load()));
+
+                return counts;
+            };
+            await expect(takeOver()).resolves.toEqual([10, 2, 3]);
+            expect(call).not.toHaveBeenCalled();
+            // Only what was made old is asked again; and all of it by whoever loads the screen anew.
+            await site.invalidateWsCacheForKey('bvTest:1');
+            await takeOver();
+            expect(call).toHaveBeenCalledOnce();
+            await reader.read(load);
+            expect(call).toHaveBeenCalledTimes(3);
         });
 
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {

@@ -372,6 +372,7 @@ export class CoreSite {
             getFromCache: preSets.getFromCache ?? false,
             saveToCache: preSets.saveToCache ?? false,
             emergencyCache: preSets.emergencyCache ?? false,
+            isChange: true,
         });
     }
 

@@ -64,6 +64,8 @@ export interface CoreSiteReadPreSets<T = unknown> extends CoreSiteWSPreSets {
 
 /** What a call needs, whoever reads its answer. */
 export interface CoreSiteRequestPreSets extends CoreSiteWSPreSets {
+    /** Whether it is there to change something, and not to read. */
+    isChange?: boolean;
     shape?: unknown;
     standIn?: () => Promise<unknown>;
 }

@@ -5,7 +5,7 @@ import type { CoreSite } from '../site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '../app';
 import { CoreSites } from '@providers/sites';
-import { CoreEventLateAnswerData, CoreEventsProvider } from '../events';
+import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtils } from '../utils/dom';
 import { promiseWorks, timeoutPromise } from '../utils/promises';
@@ -15,6 +15,7 @@ import { CoreWSError, CoreWSProvider } from '../ws';
 
 import { CoreSiteAnswer } from './answer';
 import { CoreSiteRequestPreSets } from './records';
+import { CoreSiteReader } from './reader';
 import { CoreSiteQueuedRequest, CoreSiteRequestQueue } from './request-queue';
 import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
 import { CoreSiteSessionErrors, isTokenError } from './session-errors';
@@ -44,6 +45,8 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
     /** As the caller gave them, with the settings added. */
     originalData: object;
     startTime: number;
+    /** Whether what is stored will do, however old, as long as nothing has made it so. */
+    isRepeated: boolean;
 }
 
 /** A call on its way, which equal ones join. */
@@ -104,18 +107,38 @@ export class CoreSiteRequests {
             throw this.ws.notReached('core.errorofflinedisabled');
         }
         const noCache = { getFromCache: false, saveToCache: false, emergencyCache: false };
-        const preSets = isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets;
-        const request = this.prepare(this.findMethod(method), data, preSets);
+        const request = this.prepare(
+            this.findMethod(method),
+            data,
+            isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets,
+        );
+        // What changes something is meant each time.
+        const reading = givenPreSets.isChange ? undefined : CoreSiteReader.getReading();
+        if (reading?.isTakingOver && reading.reader.hasAsked(request.cacheId)) {
+            const known = reading.reader.recall(request.cacheId);
+            if (known) {
+                return (await known).copy<T>(true, request.preSets.shape);
+            }
+            request.isRepeated = true;
+            request.preSets = { ...request.preSets, getFromCache: true, omitExpires: true };
+        }
+        const { preSets } = request;
 
         // Whoever wants only what is stored does not wait for the site.
         const running = preSets.getFromCache && !preSets.forceOffline ? this.findOngoing(request.cacheId) : undefined;
         if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
+            reading?.reader.note(request.cacheId);
 
             return this.waitFor<T>(running, request);
         }
 
-        return this.waitFor<T>(this.start(request), request);
+        const started = this.start(request);
+        const isUnstored = !!reading && !preSets.saveToCache;
+        started.isShared ||= isUnstored;
+        reading?.reader.note(request.cacheId, isUnstored ? started.answer : undefined);
+
+        return this.waitFor<T>(started, request);
     }
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
@@ -175,17 +198,13 @@ export class CoreSiteRequests {
         if (!older) {
             return (await ongoing.answer).copy<T>(ongoing.isShared, request.preSets.shape);
         }
-        void this.announceLate(ongoing, older.toText(), { givenAt: performance.now(), storedAt: older.storedAt });
+        void this.announceLate(ongoing, older.toText(), older.storedAt);
 
         return this.check(older).copy<T>(false, request.preSets.shape);
     }
 
     /** Tells screens that show an older answer once there is another one, which they find stored. */
-    private async announceLate(
-        ongoing: OngoingRequest,
-        shown: string | undefined,
-        times: Pick<CoreEventLateAnswerData, 'givenAt' | 'storedAt'>,
-    ): Promise<void> {
+    private async announceLate(ongoing: OngoingRequest, shown: string | undefined, storedAt: number | undefined): Promise<void> {
         const { answer, cacheId, isRefresh, preSets } = ongoing;
         const late = (await answer.catch(() => undefined))?.toText();
         await ongoing.saved;
@@ -196,7 +215,11 @@ export class CoreSiteRequests {
         }
         this.announced.set(cacheId, performance.now());
         const { cacheKey, component, componentId } = preSets;
-        this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, component, componentId, ...times }, this.site.id);
+        this.events.trigger(
+            CoreEventsProvider.LATE_ANSWER,
+            { cacheId, cacheKey, component, componentId, storedAt },
+            this.site.id,
+        );
     }
 
     /** The name under which the site offers a function. */
@@ -238,6 +261,7 @@ export class CoreSiteRequests {
             cacheId: getCacheId(method, converted, stringify),
             oldCacheId: () => getCacheId(method, originalData, stringify),
             startTime: performance.now(),
+            isRepeated: false,
             wsPreSets: {
                 siteUrl: this.site.getURL(),
                 wsToken: this.site.getToken(),
@@ -290,7 +314,8 @@ export class CoreSiteRequests {
             return undefined;
         }
         const anyAge = omitExpires || forceOffline || !this.app.isOnline();
-        const lifetime = anyAge ? undefined : this.site.getExpirationDelay(updateFrequency);
+        const isStored = request.isRepeated && !forceOffline && this.app.isOnline();
+        const lifetime = isStored ? Infinity : anyAge ? undefined : this.site.getExpirationDelay(updateFrequency);
 
         return this.site.responseCache?.get(request, { byKey: getCacheUsingCacheKey, lifetime }).catch((error) => {
             this.logger.error('Cannot read the stored answers', error);

@@ -194,7 +194,7 @@ export class CoreSiteResponseCache {
         const now = Date.now();
 
         // A time to come means that the clock was set back: who knows how old the answer is.
-        return expirationTime <= now && now <= expirationTime + lifetime;
+        return expirationTime > 0 && expirationTime <= now && now <= expirationTime + lifetime;
     }
 
     private async getByKey({ cacheId, preSets }: CoreSiteCacheRequest): Promise<CoreSiteCacheRow | undefined> {

@@ -8,7 +8,7 @@ import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/pro
 import { CoreModalRef } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import type { CorePageState } from '@navigation/page-content';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -65,10 +65,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly modal = inject(CoreModalRef, { optional: true });
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
-    private readonly screen = new CoreContentScreen(
-        (tellAge) => tellAge(),
-        ({ givenAt = 0 }) => this.opening.start <= givenAt && givenAt <= this.opening.end,
-    );
+    private readonly screen = new CoreContentScreen((tellAge) => tellAge());
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
@@ -82,8 +79,6 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     /** Whether the form is filled. An editor that is there earlier would take its draft for what the site has. */
     readonly isReady = computed(() => this.isLoaded() && !this.loadError());
 
-    /** What was read meanwhile is in the form. */
-    private opening = { start: 0, end: 0 };
     private waiting?: Row;
     private fill: (row?: Row) => unknown = () => undefined;
     private editing?: CoreOutboxEditing<Row>;
@@ -110,8 +105,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return this.load();
     }
 
+    @CoreReads()
     async load(): Promise<void> {
-        this.opening = { start: performance.now(), end: Infinity };
         try {
             let row: Row | undefined;
             if (this.waiting && !this.screen.isGone) {
@@ -129,7 +124,6 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         } catch (error) {
             this.screen.showLoadError(error, 'core.errorloadingcontent');
         }
-        this.opening.end = performance.now();
         this.isLoaded.set(true);
     }
 

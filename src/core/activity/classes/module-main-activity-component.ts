@@ -2,6 +2,7 @@ import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angul
 
 import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
+import { CoreReads } from '@navigation/screen';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
@@ -152,6 +153,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
         this.hasOffline.set((await this.offlineWork?.hasOfflineWork(activityId, this.siteId)) ?? false);
     }
 
+    @CoreReads()
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
         this.isOnline.set(this.appProvider.isOnline());
         if (!this.module()) {

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
@@ -147,6 +147,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     }
 
     /** Never fails: a failure is shown. */
+    @CoreReads()
     protected async loadContent(refresh = false, _sync = false, _showErrors = false): Promise<void> {
         if (!this.module()) {
             return;

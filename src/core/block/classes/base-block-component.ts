@@ -1,7 +1,7 @@
 import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
 import type { CorePage } from '@navigation/pages';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -75,6 +75,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     }
 
     /** Loads what the block shows. A failure is shown to the user, unless they left the account meanwhile. */
+    @CoreReads()
     async loadContent(refresh = false): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
         const load = ++this.lastLoad;

@@ -19,7 +19,7 @@ import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
@@ -96,6 +96,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async fetchBadges(): Promise<void> {
         this.currentTime.set(this.timeUtils.timestamp());
         try {

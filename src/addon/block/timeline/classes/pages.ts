@@ -24,6 +24,18 @@ export class AddonBlockTimelinePages {
         this.hasFailed.set(false);
     }
 
+    /** Takes in a first page that came anew. What was loaded after it stays, so that nobody loses their place. */
+    renew(page: AddonBlockTimelinePage = { events: [] }): void {
+        const ids = new Set(page.events.map(({ id }) => id));
+        const end = page.events.at(-1)?.timesort ?? 0;
+        const rest = page.canLoadMore ? this.events().filter(({ id, timesort }) => timesort >= end && !ids.has(id)) : [];
+        if (rest.length) {
+            this.events.set([...page.events, ...rest]);
+        } else {
+            this.restart(page);
+        }
+    }
+
     /** One page at a time; one that comes after the list began anew is dropped. */
     async loadMore(): Promise<void> {
         const { current } = this;

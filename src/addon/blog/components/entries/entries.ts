@@ -93,8 +93,8 @@ export class AddonBlogEntriesComponent implements OnInit {
         () => this.invalidate(),
     );
     /** What the user wrote, which may stand far down in the list of all. */
-    private readonly own = new CorePagedList<AddonBlogShownEntry>(
-        (place) => this.readPart(this.ownFilter(), place),
+    private readonly own: CorePagedList<AddonBlogShownEntry> = new CorePagedList<AddonBlogShownEntry>(
+        (place) => this.screen.reader.read(() => this.readPart(this.ownFilter(), place)),
         getId,
         (error) => this.screen.showLoadError(error, ERROR, true),
     );

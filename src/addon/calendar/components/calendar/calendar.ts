@@ -17,7 +17,7 @@ import dayjs, { Dayjs } from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -188,6 +188,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     }
 
     /** Without a connection a month can always be shown, also if only the user's own changes are known: then it says so. */
+    @CoreReads()
     protected async load(): Promise<void> {
         const month = this.shown();
         const loadingData = this.utils.ignoreErrors(this.data.load());

@@ -5,7 +5,7 @@ import dayjs from 'dayjs';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -69,6 +69,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
         await this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         try {
             const [lookAhead] = await Promise.all([this.calendar.getCalendarLookAhead(this.siteId), this.data.load()]);

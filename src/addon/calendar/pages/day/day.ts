@@ -18,7 +18,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -150,6 +150,7 @@ export class AddonCalendarDayPage implements OnInit {
     }
 
     /** Without a connection a day can always be shown, also if only the user's own changes are known: then it says so. */
+    @CoreReads()
     private async load(): Promise<void> {
         const day = this.shown();
         const [year, month, date] = [day.year(), day.month() + 1, day.date()];

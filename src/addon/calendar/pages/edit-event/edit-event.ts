@@ -36,7 +36,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -167,6 +167,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         return this.unsaved.canLeave();
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         this.isLoaded.set(false);
         this.screen.loadError.set('');

@@ -17,7 +17,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -210,6 +210,7 @@ export class AddonCalendarEventPage implements OnInit {
         }
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         const id = this.id();
         try {

@@ -30,7 +30,7 @@ import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work'
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -149,11 +149,13 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
         void this.splitView().push('AddonCalendarEditEventPage', { courseId: this.state.filter().courseId });
     }
 
+    @CoreReads()
     protected async loadMore(complete: () => void): Promise<void> {
         await this.loadSpan(this.events(), this.daysLoaded());
         complete();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         this.listNumber++;
         this.initialTime = this.timeUtils.timestamp();

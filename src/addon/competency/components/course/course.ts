@@ -7,7 +7,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -71,6 +71,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
         this.competenciesLoaded.set(true);
     }
 
+    @CoreReads()
     async fetchCourseCompetencies(): Promise<void> {
         try {
             this.competencies.set(await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId));

@@ -23,7 +23,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -95,6 +95,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
         }
     }
 
+    @CoreReads()
     async fetchCompetencies(): Promise<void> {
         try {
             await this.readCompetencies();

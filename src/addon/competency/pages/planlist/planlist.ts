@@ -27,7 +27,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
@@ -110,6 +110,7 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
         }
     }
 
+    @CoreReads()
     async fetchLearningPlans(): Promise<void> {
         try {
             const plans = await this.competencies.getLearningPlans(this.userId(), this.siteId);

@@ -14,7 +14,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -88,6 +88,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async fetchCompletion(): Promise<void> {
         try {
             const completion = await this.completionProvider.getCompletion(Number(this.courseId()), this.whose());

@@ -21,7 +21,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -176,6 +176,7 @@ export class AddonFilesListPage implements OnInit {
         await this.fetchFiles();
     }
 
+    @CoreReads()
     private async fetchFiles(): Promise<void> {
         const fetch = ++this.lastFetch;
         try {

@@ -8,7 +8,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
@@ -83,6 +83,7 @@ export class AddonMessagesContactsComponent implements OnInit {
         }
     }
 
+    @CoreReads()
     async fetchData(): Promise<void> {
         try {
             const contacts = await this.messages.getAllContacts(this.site.getId());

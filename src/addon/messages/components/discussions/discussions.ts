@@ -9,7 +9,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -151,6 +151,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
         }
     }
 
+    @CoreReads()
     private async load(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
         const load = this.loads.begin();
         const { changes } = this;

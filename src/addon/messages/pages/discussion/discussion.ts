@@ -33,7 +33,7 @@ import { CoreSplitViewRef, injectOpeningNav } from '@components/split-view/split
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -174,6 +174,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
         this.talk.isSeen = false;
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         try {
             await this.talk.load();
@@ -188,6 +189,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
         this.isLoaded.set(true);
     }
 
+    @CoreReads()
     protected async loadPrevious(complete: () => void): Promise<void> {
         this.loadMoreError.set(false);
         try {

@@ -64,6 +64,9 @@ export class AddonMessagesConversationLists {
     private readonly listNumbers = new Map<AddonMessagesConversationOption, number>();
     /** How often the user has read, muted or deleted a conversation, or the like: what the site was asked before that is old. */
     private changes = 0;
+    /** Which of these changes was the last of a conversation, and before which each list was asked for. */
+    private readonly changed = new Map<number, number>();
+    private readonly askedAt = new Map<AddonMessagesConversationOption, number>();
 
     readonly favourites = this.createOption('addon.messages.favourites', 'star-outline', ['favourites']);
     readonly group = this.createOption('addon.messages.groups', 'people-outline', ['group'], GROUP);
@@ -134,11 +137,10 @@ export class AddonMessagesConversationLists {
     async takeOver(option?: AddonMessagesConversationOption | null): Promise<void> {
         await this.showStoredCounts();
         if (option) {
-            const { changes } = this;
             const { conversations } = await this.read(option, 0, CoreSitesReadingStrategy.OnlyCache);
-            if (changes === this.changes) {
-                this.add(conversations);
-            }
+            // The answer knows nothing of what the user has done since.
+            const askedAt = this.askedAt.get(option) ?? 0;
+            this.add(conversations.filter(({ id }) => (this.changed.get(id) ?? 0) <= askedAt));
         }
     }
 
@@ -148,6 +150,7 @@ export class AddonMessagesConversationLists {
         option.loadMoreError.set(false);
         const first = loadingMore ? this.countKnown(option) : 0;
         const { changes } = this;
+        this.askedAt.set(option, changes);
         await this.messages.invalidateConversations(this.siteId).catch(() => undefined);
         const [{ conversations, canLoadMore }] = await Promise.all([
             this.read(option, first),
@@ -195,13 +198,16 @@ export class AddonMessagesConversationLists {
         changes: Partial<Omit<AddonMessagesConversation, 'id'>>,
     ): void {
         this.changes++;
+        this.known()
+            .filter(isMeant)
+            .forEach(({ id }) => this.changed.set(id, this.changes));
         this.known.update((known) =>
             known.map((conversation) => (isMeant(conversation) ? { ...conversation, ...changes } : conversation)),
         );
     }
 
     remove(conversationId: number): void {
-        this.changes++;
+        this.changed.set(conversationId, ++this.changes);
         this.known.update((known) => known.filter(({ id }) => id !== conversationId));
         this.waiting.update((waiting) => waiting.filter(({ conversation }) => conversation.id !== conversationId));
     }

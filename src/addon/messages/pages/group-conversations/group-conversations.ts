@@ -19,7 +19,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import type { CoreEventsData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -140,6 +140,7 @@ export class AddonMessagesGroupConversationsPage {
         this.loading.update((loading) => (loading === option ? undefined : loading));
     }
 
+    @CoreReads()
     async loadMoreConversations(option: AddonMessagesConversationOption, complete: () => void): Promise<void> {
         try {
             await this.lists.load(option, true);
@@ -201,6 +202,7 @@ export class AddonMessagesGroupConversationsPage {
         return false;
     }
 
+    @CoreReads()
     private async load(refreshUnreadCounts = true): Promise<void> {
         const { lists, messages, siteId } = this;
         this.isLoading = true;

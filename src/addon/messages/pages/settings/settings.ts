@@ -12,7 +12,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserProvider } from '@core/user/providers/user';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
@@ -101,6 +101,7 @@ export class AddonMessagesSettingsPage {
         void this.fetchPreferences();
     }
 
+    @CoreReads()
     async fetchPreferences(): Promise<void> {
         const { changes } = this;
         try {

@@ -28,6 +28,7 @@ export abstract class AddonModFeedbackPeoplePage<
     readonly group = input<number>();
 
     protected readonly list = signal<CorePagedList<Entry> | undefined>(undefined);
+    private listedGroup?: number;
     protected readonly selectedGroup = linkedSignal(() => this.group() ?? 0);
     /** By the id of the user. Nobody waits for them to read names. */
     protected readonly pictures = signal<ReadonlyMap<number, string>>(new Map());
@@ -83,9 +84,11 @@ export abstract class AddonModFeedbackPeoplePage<
 
     /** What was shown before stays until the others are there. */
     private async loadGroup(group: number): Promise<void> {
-        const list = new CorePagedList<Entry>((place) => this.readPart(place, group), this.getId);
+        const shown = this.listedGroup === group ? this.list() : undefined;
+        const list = shown ?? new CorePagedList<Entry>((place) => this.readPart(place, group), this.getId);
         await list.load();
         if (this.selectedGroup() === group) {
+            this.listedGroup = group;
             this.list.set(list);
         }
     }
@@ -107,6 +110,7 @@ export abstract class AddonModFeedbackPeoplePage<
     }
 
     private async invalidate(): Promise<void> {
+        this.list()?.startOver();
         await Promise.all([
             this.feedbacks.records.invalidateAnswers(this.getFeedbackId(), this.siteId),
             this.groups.invalidateActivityGroupInfo(this.module().id, undefined, this.siteId),

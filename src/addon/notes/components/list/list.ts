@@ -17,7 +17,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreModals } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -116,6 +116,7 @@ export class AddonNotesListComponent implements OnInit {
     }
 
     /** @param sync Whether to send first what waits. */
+    @CoreReads()
     async fetchNotes(sync: boolean, showErrors = false): Promise<void> {
         const loadNumber = ++this.loadNumber;
         if (sync) {

@@ -19,7 +19,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
@@ -116,6 +116,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
 
     /** @param refresh Whether what comes takes the place of what is there, rather than following it. */
+    @CoreReads()
     async fetchNotifications(refresh = false): Promise<void> {
         const listNumber = refresh ? ++this.listNumber : this.listNumber;
         this.loadMoreError.set(false);
@@ -235,6 +236,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
 
     /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
+    @CoreReads()
     private async addNews(): Promise<void> {
         const { listNumber } = this;
         const { notifications, canLoadMore } = await this.helper.getNotifications([], undefined, true, false, false, this.siteId);

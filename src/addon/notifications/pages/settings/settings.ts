@@ -19,7 +19,7 @@ import { CoreSettingsHelper } from '@core/settings/providers/settings-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
 import { pageNamed } from '@navigation/pages';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
@@ -107,6 +107,7 @@ export class AddonNotificationsSettingsPage {
         inject(DestroyRef).onDestroy(() => clearTimeout(this.rereadTimer));
     }
 
+    @CoreReads()
     async fetchPreferences(): Promise<void> {
         const { changes } = this;
         try {

@@ -10,7 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -121,6 +121,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
         }
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         const courseId = this.course().id;
         const deletionCount = this.deletionCount;

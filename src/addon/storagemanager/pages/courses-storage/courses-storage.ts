@@ -13,7 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -122,6 +122,7 @@ export class AddonStorageManagerCoursesStoragePage {
         }
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         const load = ++this.lastLoad;
         try {

@@ -18,7 +18,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NAV_PAGE } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -80,6 +80,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
         await this.loadMain();
     }
 
+    @CoreReads()
     protected async loadMain(): Promise<void> {
         try {
             const main = await this.moduleDelegate.getMainComponent(this.injector, { id: this.courseId() }, this.module());

@@ -12,7 +12,7 @@ import {
     viewChildren,
 } from '@angular/core';
 
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -87,6 +87,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async loadContent(): Promise<void> {
         try {
             this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -149,6 +149,7 @@ export class CoreCommentsCommentsComponent {
         void this.getNav()?.push('CoreCommentsViewerPage', params);
     }
 
+    @CoreReads()
     private async readCount(): Promise<void> {
         const readNumber = ++this.readNumber;
         const count = await this.comments.getCommentsCount(...this.getAddress(), this.siteId);

@@ -26,7 +26,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -250,6 +250,7 @@ export class CoreCommentsViewerPage implements OnInit {
         this.isBusy.set(false);
     }
 
+    @CoreReads()
     private async readPart({ page, from }: CoreListPlace): Promise<CoreListPart<CoreShownComment>> {
         try {
             const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);

@@ -25,7 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController, NavParams } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -264,6 +264,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     }
 
     /** Never fails: what went wrong is shown. Gives whether the sections could be read. */
+    @CoreReads()
     protected async loadData(refresh: boolean, sync: boolean): Promise<boolean> {
         const load = ++this.lastLoad;
         const isCurrent = () => load === this.lastLoad && !this.screen.isGone;

@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 
 import { EnrolmentType } from '../../constants';
@@ -91,19 +91,17 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courses = inject(CoreCoursesProvider);
+    protected readonly screen = new CoreContentScreen(
+        () => this.load(),
+        ({ cacheKey }) => cacheKey === this.courses.getUserCoursesCacheKey(),
+    );
     private readonly getNav = injectOpeningNav();
-
-    constructor() {
-        new CoreContentScreen(
-            () => this.load(),
-            ({ cacheKey }) => cacheKey === this.courses.getUserCoursesCacheKey(),
-        );
-    }
 
     ngOnInit(): Promise<void> {
         return this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         try {
             await this.courses.getUserCourse(this.course().id);

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, v
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -93,6 +93,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     }
 
     /** Never fails: what went wrong is shown, and the earlier list stays. */
+    @CoreReads()
     async fetchCourses(): Promise<void> {
         const isFilterUntouched = this.filter.watch();
         const load = this.loads.begin();
@@ -104,7 +105,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             }
             this.courseIds = courses.map(({ id }) => id).join(',');
             this.courses.set(courses);
-            if (isFilterUntouched()) {
+            if (!this.screen.isTakingOver && isFilterUntouched()) {
                 this.filter.text.set('');
             }
             void this.initPrefetchCoursesIcon();

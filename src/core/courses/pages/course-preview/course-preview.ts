@@ -13,7 +13,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -104,6 +104,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     }
 
     /** Finds out what the user may do with the course. Never fails. */
+    @CoreReads()
     async getCourse(): Promise<void> {
         const { id } = this.course();
         try {

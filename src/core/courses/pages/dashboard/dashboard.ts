@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -118,6 +118,7 @@ export class CoreCoursesDashboardPage implements OnInit {
         this.tabsReady.set(true);
     }
 
+    @CoreReads()
     async loadDashboardContent(): Promise<void> {
         try {
             if (await this.dashboardProvider.isAvailable(this.siteId)) {

@@ -25,7 +25,7 @@ import { CoreUserHeadingComponent } from '@core/user/components/heading/heading'
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -118,6 +118,7 @@ export class CoreGradesCourseComponent implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async fetchData(refresh = false): Promise<void> {
         if (refresh) {
             await this.utils.ignoreErrors(this.grades.invalidateCourseGradesData(this.id(), this.userId(), this.siteId));

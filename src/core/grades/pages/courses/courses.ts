@@ -18,7 +18,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -84,6 +84,7 @@ export class CoreGradesCoursesPage implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async fetchData(): Promise<void> {
         try {
             const grades = await this.gradesProvider.getCoursesGrades(this.siteId);

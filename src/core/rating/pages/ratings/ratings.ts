@@ -19,7 +19,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -87,6 +87,7 @@ export class CoreRatingRatingsPage implements OnInit {
         void this.modal.dismiss();
     }
 
+    @CoreReads()
     private async fetchData(): Promise<void> {
         try {
             const options = { courseId: this.courseId(), siteId: this.siteId };

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 
 import { CoreSiteHomeLinkComponent } from '../link/link';
 
@@ -20,15 +20,13 @@ export class CoreSiteHomeEnrolledCourseListComponent implements OnInit {
     protected readonly show = signal(false);
 
     private readonly courses = inject(CoreCoursesProvider);
-
-    constructor() {
-        new CoreContentScreen(() => this.load());
-    }
+    protected readonly screen = new CoreContentScreen(() => this.load());
 
     ngOnInit(): Promise<void> {
         return this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         if (!this.courses.isMyCoursesDisabledInSite()) {
             this.show.set((await this.courses.getUserCourses().catch(() => [])).length > 0);

@@ -22,7 +22,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -91,6 +91,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     }
 
     /** Never fails: what went wrong is shown. */
+    @CoreReads()
     async loadContent(): Promise<void> {
         const config = this.site?.getStoredConfig() ?? { numsections: '1' };
         const settings = typeof config === 'string' ? {} : config;

@@ -4,7 +4,7 @@ import { CoreCourseModuleComponent } from '@core/course/components/module/module
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
@@ -27,17 +27,15 @@ export class CoreSiteHomeNewsComponent implements OnInit {
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
+    protected readonly screen = new CoreContentScreen(() => this.load());
 
     protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
-
-    constructor() {
-        new CoreContentScreen(() => this.load());
-    }
 
     ngOnInit(): Promise<void> {
         return this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         if (!this.site?.getStoredConfig('newsitems') || this.site.isSettingOff('newsitems')) {
             return;

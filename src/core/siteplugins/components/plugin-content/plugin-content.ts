@@ -16,7 +16,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -191,22 +191,36 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         return !!this.compiled()?.hasComponentFunction(name);
     }
 
-    /** The template begins anew with each answer, which would cost people their place, and what they write in it. */
+    /**
+     * The template begins anew with each answer, which would cost people their place, and what they write in it. A method of a plug-in
+     * may do its work when it is read, so the site is not asked again, nor is work repeated that a template does by itself.
+     */
     private async takeOver(tellAge: () => void): Promise<void> {
         const { component = '', method = '', args, preSets } = this.request();
         const { fetches } = this;
-        const answer = await this.sitePlugins.getContent(component, method, args, { component, ...preSets }, this.siteId);
+        const onlyStored = { component, ...preSets, omitExpires: true, forceOffline: true };
+        const answer = await this.sitePlugins.getContent(component, method, args, onlyStored, this.siteId);
         if (fetches !== this.fetches || JSON.stringify(answer) === JSON.stringify(this.answer())) {
             return;
         }
-        if (this.isInUse) {
+        if (this.isInUse || this.content()?.includes('core-site-plugins-call-ws-on-load')) {
             tellAge();
         } else {
-            await this.fetchContent();
+            this.show(answer);
+            this.onContentLoaded.emit(false);
         }
     }
 
+    private show(answer: CoreSitePluginsContent): void {
+        this.answer.set(answer);
+        this.isInUse = false;
+        this.screen.loadError.set('');
+        // Another value that means true: so the template and its script begin anew each time.
+        this.forceCompile.update((last) => (last === true ? 1 : true));
+    }
+
     /** @param accept Called when there is an answer, before it is shown. */
+    @CoreReads()
     private async load(request: ContentRequest, refresh: boolean, accept?: () => void): Promise<void> {
         if (this.screen.isGone) {
             return;
@@ -221,11 +235,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
                 return;
             }
             accept?.();
-            this.answer.set(answer);
-            this.isInUse = false;
-            this.screen.loadError.set('');
-            // Another value that means true: so the template and its script begin anew each time.
-            this.forceCompile.update((last) => (last === true ? 1 : true));
+            this.show(answer);
         } catch (error) {
             if (isOutdated()) {
                 return;

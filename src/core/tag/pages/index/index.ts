@@ -18,7 +18,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreTagAreaDelegate } from '../../providers/area-delegate';
@@ -131,6 +131,7 @@ export class CoreTagIndexPage implements OnInit {
         });
     }
 
+    @CoreReads()
     private async fetchData(): Promise<void> {
         try {
             const found = await this.tags.getTagIndexPerArea(...this.request());

@@ -14,7 +14,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -95,6 +95,7 @@ export class CoreTagSearchPage implements OnInit {
         void this.linkHelper.handleLink(this.textUtils.decodeURI(viewurl), undefined, this.nav);
     }
 
+    @CoreReads()
     private async fetchData(): Promise<void> {
         try {
             await Promise.all([this.fetchCollections(), this.fetchTags()]);
@@ -118,6 +119,7 @@ export class CoreTagSearchPage implements OnInit {
         );
     }
 
+    @CoreReads()
     private async fetchTags(): Promise<void> {
         const cloudNumber = ++this.cloudNumber;
         const isLatest = () => cloudNumber === this.cloudNumber;

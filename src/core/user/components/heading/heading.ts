@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -37,15 +37,13 @@ export class CoreUserHeadingComponent implements OnInit {
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
-
-    constructor() {
-        new CoreContentScreen(() => this.load());
-    }
+    protected readonly screen = new CoreContentScreen(() => this.load());
 
     ngOnInit(): Promise<void> {
         return this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         const userId = Number(this.userId());
         if (userId && userId !== this.sites.getCurrentSiteUserId()) {

@@ -17,7 +17,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -114,6 +114,7 @@ export class CoreUserAboutPage implements OnInit {
         );
     }
 
+    @CoreReads()
     private async fetchUser(): Promise<void> {
         try {
             this.user.set(await this.users.getProfile(this.userId(), this.courseId(), false, this.siteId));

@@ -22,7 +22,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -179,6 +179,7 @@ export class CoreUserProfilePage implements OnInit {
         }
     }
 
+    @CoreReads()
     private async fetchUser(): Promise<void> {
         try {
             const user = await this.users.getProfile(this.userId(), this.courseId(), false, this.site.getId());

@@ -119,7 +119,7 @@ export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
         if (this.sort() === 'shortname' && !this.showSortByShortName()) {
             this.saveSort('fullname');
         }
-        if (isFilterUntouched()) {
+        if (!this.screen.isTakingOver && isFilterUntouched()) {
             this.filter.text.set('');
             this.filter.isShown.set(false);
         }
@@ -178,7 +178,9 @@ export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
     private async showCustomFilter(filter: string, { value }: CustomFilter): Promise<void> {
         // Meanwhile the user may choose others.
         const isChosen = () => this.selectedFilter() === filter;
-        this.loaded.set(false);
+        if (!this.screen.isTakingOver) {
+            this.loaded.set(false);
+        }
         try {
             const courses = await this.coursesProvider.getEnrolledCoursesByCustomField(
                 String(this.getConfig('customfiltergrouping')),

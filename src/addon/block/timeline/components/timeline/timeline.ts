@@ -127,7 +127,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent {
             this.loadedViews.update((views) => new Set([...views].filter((other) => other === view)));
         }
         const load = this.loads[view].begin();
-        const show = await (view === 'sortbydates' ? this.fetchByDate() : this.fetchByCourses());
+        const show = await (view === 'sortbydates' ? this.fetchByDate(refresh) : this.fetchByCourses(refresh));
         if (this.loads[view].show(load)) {
             show();
             this.loadedViews.update((views) => new Set([...views, view]));
@@ -139,13 +139,13 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent {
         this.screen.showLoadError(error, this.fetchContentDefaultError, this.loadedViews().has(this.sort()));
     }
 
-    private async fetchByDate(): Promise<() => void> {
+    private async fetchByDate(startsOver: boolean): Promise<() => void> {
         const page = await this.timeline.getActionEventsByTimesort();
 
-        return () => this.byDate.restart(page);
+        return () => (startsOver ? this.byDate.restart(page) : this.byDate.renew(page));
     }
 
-    private async fetchByCourses(): Promise<() => void> {
+    private async fetchByCourses(startsOver: boolean): Promise<() => void> {
         const now = this.timeUtils.timestamp();
         const courses = (await this.coursesHelper.getUserCoursesWithOptions()).filter(
             ({ startdate = 0, enddate }) => startdate <= now && (!enddate || enddate >= now),
@@ -155,8 +155,10 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent {
         return () =>
             this.byCourse.set(
                 courses.map((course) => {
-                    const pages = new AddonBlockTimelinePages((after) => this.timeline.getActionEventsByCourse(course.id, after));
-                    pages.restart(events?.[course.id]);
+                    const shown = startsOver ? undefined : this.byCourse().find((entry) => entry.course.id === course.id)?.pages;
+                    const pages =
+                        shown ?? new AddonBlockTimelinePages((after) => this.timeline.getActionEventsByCourse(course.id, after));
+                    pages.renew(events?.[course.id]);
 
                     return { course, pages };
                 }),

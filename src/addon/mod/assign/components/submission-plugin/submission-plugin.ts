@@ -3,7 +3,7 @@ import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, si
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModAssignPluginComponentType } from '../../classes/submission-handler';
@@ -69,6 +69,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
         await this.dynamic()?.callComponentFunction('invalidate');
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         const [plugin, edit] = [this.plugin(), this.edit()];
         try {

@@ -30,7 +30,7 @@ import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
@@ -293,6 +293,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
 
     /** Never fails. @param sync Whether to send first what waits. */
+    @CoreReads()
     async loadData(sync = false): Promise<void> {
         let load = this.loads.begin();
         try {

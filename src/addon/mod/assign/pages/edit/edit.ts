@@ -25,7 +25,7 @@ import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -175,6 +175,7 @@ export class AddonModAssignEditPage implements OnInit {
         }
     }
 
+    @CoreReads()
     private async fetchAssignment(): Promise<void> {
         const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
         this.title.set(assign.name);

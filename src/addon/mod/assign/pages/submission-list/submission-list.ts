@@ -32,7 +32,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -169,6 +169,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     }
 
     /** Never fails: an error is shown, and the rows stay. */
+    @CoreReads()
     protected async fetchAssignment(sync: boolean): Promise<void> {
         let load = this.loads.begin();
         try {
@@ -204,6 +205,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         this.loaded.set(true);
     }
 
+    @CoreReads()
     private loadRows(): Promise<void> {
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
 

@@ -13,7 +13,7 @@ import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work'
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -66,15 +66,12 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly sync = inject(AddonModAssignSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    protected readonly screen = new CoreContentScreen(
+        () => this.load(),
+        ({ component }) => component === AddonModAssignProvider.COMPONENT,
+    );
 
     private mayLeave = false;
-
-    constructor() {
-        new CoreContentScreen(
-            () => this.load(),
-            ({ component }) => component === AddonModAssignProvider.COMPONENT,
-        );
-    }
 
     async ngOnInit(): Promise<void> {
         await this.load();
@@ -102,6 +99,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
         await this.load();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         const reading = this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
         // The component below tells what fails.

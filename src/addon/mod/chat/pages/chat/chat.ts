@@ -69,7 +69,7 @@ export class AddonModChatChatPage implements OnInit {
     readonly title = input('');
 
     protected readonly room = new AddonModChatRoom(() => ({ chatId: this.chatId(), courseId: this.courseId() }));
-    protected readonly screen = new CoreContentScreen(() => this.room.poll());
+    protected readonly screen = new CoreContentScreen(() => undefined);
     protected readonly loaded = signal(false);
     /** What is being written. Nothing that happens in the chat touches it. */
     protected readonly draft = new CoreEditorMessageDraft(this.room.siteId);

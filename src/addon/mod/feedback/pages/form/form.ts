@@ -32,7 +32,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -196,6 +196,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     }
 
     /** Never fails: an error stands in place of the questions. */
+    @CoreReads()
     protected async fetchData(): Promise<void> {
         this.feedbackLoaded.set(false);
         this.screen.loadError.set('');
@@ -395,6 +396,7 @@ export class AddonModFeedbackFormPage implements OnInit {
         return this.helper.getPageItemsResponses(copy(this.items()));
     }
 
+    @CoreReads()
     private async fetchFeedbackPageData(id: number, page: number): Promise<void> {
         const options = this.getOptions();
         if (this.isPreview()) {

@@ -23,7 +23,7 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -279,6 +279,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         )?.();
     }
 
+    @CoreReads()
     private async load(): Promise<void> {
         const id = this.discussionId();
         const load = this.loads.begin();

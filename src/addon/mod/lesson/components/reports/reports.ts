@@ -21,7 +21,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -94,6 +94,7 @@ export class AddonModLessonReportsComponent {
         }
     }
 
+    @CoreReads()
     protected async fetch(): Promise<void> {
         const { coursemodule } = this.lesson();
         try {

@@ -16,7 +16,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 
 import { isSet } from '../../classes/flag';
@@ -127,6 +127,7 @@ export class AddonModLessonMenuModalPage implements OnInit {
         void this.read();
     }
 
+    @CoreReads()
     protected async read(): Promise<void> {
         try {
             this.entries.set((await this.load()?.()) ?? []);

@@ -31,7 +31,7 @@ import { CoreTimerComponent } from '@components/timer/timer';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -192,6 +192,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         return true;
     }
 
+    @CoreReads()
     protected async start(): Promise<void> {
         this.loaded.set(false);
         this.screen.loadError.set('');
@@ -330,6 +331,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         return runInInjectionContext(this.injector, () => new AddonModLessonRetake(play, isOffline, isReview));
     }
 
+    @CoreReads()
     private async loadPage(pageId: number, messages: AddonModLessonMessageRecord[] = []): Promise<void> {
         if (!pageId) {
             // There is no such page, as before the first one.

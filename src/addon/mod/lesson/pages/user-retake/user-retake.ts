@@ -14,7 +14,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -107,6 +107,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
         await this.fetchData();
     }
 
+    @CoreReads()
     protected async fetchData(): Promise<void> {
         try {
             const lesson = await this.lessons.getLessonById(this.courseId(), this.lessonId(), { siteId: this.siteId });

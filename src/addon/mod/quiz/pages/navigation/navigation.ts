@@ -12,7 +12,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { getState } from '@core/question/classes/states';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 
 import { AddonModQuizStateComponent } from '../../components/state/state';
 import type { AddonModQuizQuestionWSData } from '../../providers/records';
@@ -69,6 +69,7 @@ export class AddonModQuizNavigationModalPage implements OnInit {
         void this.read();
     }
 
+    @CoreReads()
     protected async read(): Promise<void> {
         try {
             this.questions.set(await this.load()());

@@ -33,7 +33,7 @@ import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -228,6 +228,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    @CoreReads()
     protected async start(): Promise<void> {
         this.loaded.set(false);
         this.screen.loadError.set('');
@@ -527,6 +528,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         void this.nav.remove(this.page);
     }
 
+    @CoreReads()
     private async loadPage(page: number, readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
         const { attempt, preflightData } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), ...(readingStrategy !== undefined && { readingStrategy }) };

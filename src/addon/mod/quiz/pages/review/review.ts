@@ -27,7 +27,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -116,6 +116,7 @@ export class AddonModQuizReviewPage implements OnInit {
         }
     }
 
+    @CoreReads()
     protected async load(): Promise<void> {
         const page = this.currentPage();
         try {
@@ -175,6 +176,7 @@ export class AddonModQuizReviewPage implements OnInit {
         }
     }
 
+    @CoreReads()
     private async readPage(quiz: AddonModQuizQuizWSData, page: number): Promise<AddonModQuizReview> {
         const options = { siteId: this.siteId, cmId: quiz.coursemodule, page };
         const review = await this.quizzes.getAttemptReview(this.attemptId(), options);

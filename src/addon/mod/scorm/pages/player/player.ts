@@ -16,7 +16,7 @@ import { CoreNavigationBarComponent } from '@components/navigation-bar/navigatio
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreContentScreen } from '@navigation/screen';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CorePackageInterface } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -173,6 +173,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         return true;
     }
 
+    @CoreReads()
     protected async start(): Promise<void> {
         this.loaded.set(false);
         this.screen.loadError.set('');
@@ -244,6 +245,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
      *
      * @param find Finds that one in what can be opened then.
      */
+    @CoreReads()
     private async change(find: () => AddonModScormTocEntry | undefined): Promise<void> {
         if (this.isChanging) {
             return;

@@ -1,0 +1,79 @@
+import type {} from 'zone.js';
+
+import type { CoreSiteAnswer } from './answer';
+
+/** What a screen is doing when it asks a site. */
+export interface CoreSiteReading {
+    readonly reader: CoreSiteReader;
+    /** Whether it only takes over what is stored by now, which nobody has asked for. */
+    isTakingOver: boolean;
+}
+
+const PROPERTY = 'CoreSiteReader';
+
+/**
+ * Knows what one screen has asked sites, through whatever services it did so: the zone follows all that a function does, also after
+ * it has waited.
+ */
+export class CoreSiteReader {
+    private readonly asked = new Set<string>();
+    /** What the site said that is stored nowhere, so that it need not be asked again. */
+    private readonly answers = new Map<string, Promise<CoreSiteAnswer>>();
+    private zone?: Zone;
+    private isGone = false;
+
+    /** On whose behalf the running code asks; nobody's for background work. */
+    static getReading(): CoreSiteReading | undefined {
+        return Zone.current.get(PROPERTY) as CoreSiteReading | undefined;
+    }
+
+    /** Notes what the function asks. */
+    read<T>(run: () => T): T {
+        return CoreSiteReader.getReading()?.reader === this ? run() : this.getZone().run(run);
+    }
+
+    /** The same; but calls that were made before are not repeated, unless what they brought was made old since. */
+    async takeOver(run: () => unknown): Promise<void> {
+        const reading: CoreSiteReading = { reader: this, isTakingOver: true };
+        try {
+            await this.getZone()
+                .fork({ name: PROPERTY, properties: { [PROPERTY]: reading } })
+                .run(run);
+        } finally {
+            // Timers that were set meanwhile go on in that zone.
+            reading.isTakingOver = false;
+        }
+    }
+
+    hasAsked(cacheId: string): boolean {
+        return this.asked.has(cacheId);
+    }
+
+    /** What the site said to a call whose answer is not stored, if this reader has made it. */
+    recall(cacheId: string): Promise<CoreSiteAnswer> | undefined {
+        return this.answers.get(cacheId);
+    }
+
+    /** @param unstored The answer, if it will be stored nowhere. */
+    note(cacheId: string, unstored?: Promise<CoreSiteAnswer>): void {
+        if (this.isGone) {
+            return;
+        }
+        this.asked.add(cacheId);
+        if (unstored) {
+            this.answers.set(cacheId, unstored);
+        }
+    }
+
+    end(): void {
+        this.isGone = true;
+        this.asked.clear();
+        this.answers.clear();
+    }
+
+    private getZone(): Zone {
+        const reading: CoreSiteReading = { reader: this, isTakingOver: false };
+
+        return (this.zone ??= Zone.current.fork({ name: PROPERTY, properties: { [PROPERTY]: reading } }));
+    }
+}
