@@ -162,6 +162,12 @@ export class CoreContentScreen extends CoreScreen {
         return reading?.reader === this.reader && reading.isTakingOver;
     }
 
+    override showError(error: unknown, defaultMessage: string): void {
+        if (!this.isTakingOver) {
+            super.showError(error, defaultMessage);
+        }
+    }
+
     /**
      * Tells once that loading failed: in place of the content as long as there is none, and above it where there is. Who has gone on
      * to another screen meanwhile would take it for that one's.
@@ -170,7 +176,7 @@ export class CoreContentScreen extends CoreScreen {
      */
     showLoadError(error: unknown, defaultMessage: string, hasContent = false): void {
         if (hasContent) {
-            if (this.isOnScreen() && !this.isTakingOver) {
+            if (this.isOnScreen()) {
                 this.showError(error, defaultMessage);
             }
         } else {

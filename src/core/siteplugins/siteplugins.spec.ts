@@ -6,11 +6,14 @@ import { CoreQuestionDelegate } from '@core/question/providers/question-delegate
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSiteReader } from '@providers/site/reader';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { CoreSitePluginsPluginContentComponent } from './components/plugin-content/plugin-content';
 import { CoreSitePluginsLoading } from './providers/loading';
+import { CoreSitePluginsProvider } from './providers/siteplugins';
 import { CoreSitePluginsModule } from './siteplugins.module';
 
 describe('the plug-ins of a site', () => {
@@ -98,6 +101,32 @@ describe('the plug-ins of a site', () => {
         expect(loading.sitePluginPromiseExists('local_tides')).toBe(false);
         await TestBed.inject(CoreSitesProvider).logout();
         expect(reload).not.toHaveBeenCalled();
+    });
+
+    it('do their work once, also when the site says late what stood there before', async () => {
+        demo.control.installPlugins(['local_canteen']);
+        await load();
+        const note = vi.spyOn(CoreSiteReader.prototype, 'note');
+        const getContent = vi.spyOn(TestBed.inject(CoreSitePluginsProvider), 'getContent');
+        const fixture = TestBed.createComponent(CoreSitePluginsPluginContentComponent);
+        Object.entries({ component: 'local_canteen', method: 'mobile_dish_view', args: { dish: 1 } }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        const { componentInstance: content } = fixture;
+        await content.fetchContent();
+        const [[cacheId]] = note.mock.calls;
+        const preSets = { getFromCache: false, saveToCache: false };
+        await content.updateContent({ number: 1 }, undefined, 'mobile_thanks_view', undefined, preSets);
+        const getCalls = () => demo.control.calls().filter((name) => name === 'tool_mobile_get_content').length;
+        const before = getCalls();
+
+        getContent.mockClear();
+        const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LATE_ANSWER, { cacheId }, siteId);
+        expect(getContent).toHaveBeenCalledOnce();
+        await Promise.allSettled([getContent.mock.results[0].value]);
+        expect(getCalls()).toBe(before);
+        expect(content.otherData()).toEqual({ number: '1' });
     });
 
     it('of a site that was left say nothing of the next one', async () => {

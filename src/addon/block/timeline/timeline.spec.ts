@@ -66,6 +66,18 @@ describe('The pages of the timeline', () => {
         await expect(failing).rejects.toThrow('No.');
         expect([ids(), pages.canLoadMore(), pages.hasFailed()]).toEqual([[9], 9, true]);
     });
+
+    it('stay when the first one comes anew, without what is gone from it', () => {
+        const pages = new AddonBlockTimelinePages(async () => ({ events: [] }));
+        pages.restart({ events: [1, 2, 3, 4].map((id) => event(id)), canLoadMore: 4 });
+        const show = (page: AddonBlockTimelinePage) => {
+            pages.renew(page);
+
+            return [pages.events().map(({ id }) => id), pages.canLoadMore()];
+        };
+        expect(show({ events: [event(0), event(2)], canLoadMore: 2 })).toEqual([[0, 2, 3, 4], 4]);
+        expect(show({ events: [event(2), event(3)] })).toEqual([[2, 3], undefined]);
+    });
 });
 
 describe('AddonBlockTimelineProvider', () => {

@@ -163,7 +163,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             await this.fetchContent(refresh, sync, showErrors);
             this.showLoaded();
         } catch (error) {
-            if (refresh) {
+            if (refresh || this.screen.isTakingOver) {
                 this.showLoadError(error);
             } else {
                 // What is stored may be older than the activity.

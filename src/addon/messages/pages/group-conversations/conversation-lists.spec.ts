@@ -72,6 +72,12 @@ describe('Lists of conversations', () => {
         late.resolve(early);
         await loading;
         expect(lists.findConversation(id)?.unreadcount).toBeFalsy();
+
+        // What a slow site says late may be from before, too.
+        await Promise.all([lists.fetchCounts(), messages.getUnreadConversationCounts(siteId)]);
+        lists.change((conversation) => conversation.id === id, { ismuted: true });
+        await lists.takeOver(lists.individual);
+        expect(lists.findConversation(id)?.ismuted).toBe(true);
     });
 
     it('show what is stored, and what waits, while the site says nothing', async () => {

@@ -57,9 +57,16 @@ describe('AddonBlockMyOverviewComponent', () => {
         expect([shown.filter.isShown(), shown.filter.text()]).toEqual([true, 'course']);
         expect(shown.filteredCourses().map(({ isfavourite }) => isfavourite)).toEqual([true, true]);
 
-        const last = block.refreshCourseList();
+        const { reader } = block['screen'];
+        const takingOver = reader.takeOver(() => block.loadContent());
         await vi.waitFor(() => expect(loads).toHaveLength(4));
         loads[3].resolve([course(1)]);
+        await takingOver;
+        expect([shown.filter.isShown(), shown.filter.text()]).toEqual([true, 'course']);
+
+        const last = block.refreshCourseList();
+        await vi.waitFor(() => expect(loads).toHaveLength(5));
+        loads[4].resolve([course(1)]);
         await last;
         expect([shown.filter.isShown(), shown.filter.text()]).toEqual([false, '']);
     });
