@@ -219,13 +219,16 @@ export class NavController {
         return !!active && (!!this.view.instanceOf(active)?.ionViewCanLeave || !!this.inner.get(active)?.mayRefuse());
     }
 
-    /** Whether the page on top holds something that would go with it. */
+    /** Whether any page holds something that would go with it. */
     async hasBegun(): Promise<boolean> {
-        const active = this.active();
-        const page = active && this.view.instanceOf(active);
-        const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
+        const answers = this.pages().map(async (entry) => {
+            const page = this.view.instanceOf(entry);
+            const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
 
-        return isBegun || ((await (active && this.inner.get(active))?.hasBegun()) ?? false);
+            return isBegun || ((await this.inner.get(entry)?.hasBegun()) ?? false);
+        });
+
+        return (await Promise.all(answers)).includes(true);
     }
 
     /** Called by the view when its pages changed. */

@@ -50,12 +50,17 @@ export class CoreUnsavedForm {
         return !this.isSettled && (this.wasRefused || this.options.isUnkept());
     }
 
+    /** Whether something would be lost if it went now. */
+    async hasBegun(): Promise<boolean> {
+        return !this.isSettled && (this.wasRefused || (await this.options.hasChanged()));
+    }
+
     /** Asks whether what was written may be lost. Then its drafts go. */
     async canLeave(question = 'core.confirmcanceledit'): Promise<boolean> {
         if (this.isSettled) {
             return true;
         }
-        if (this.wasRefused || (await this.options.hasChanged())) {
+        if (await this.hasBegun()) {
             try {
                 await this.domUtils.showConfirm(this.translate.instant(question));
             } catch {

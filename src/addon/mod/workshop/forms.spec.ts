@@ -86,9 +86,10 @@ describe('Forms of workshops', () => {
             const find = () => element.querySelector<HTMLTextAreaElement>('addon-mod-workshop-criterion textarea');
             await vi.waitUntil(find);
 
-            return { module, id, find: () => find()! };
+            return { module, id, find: () => find()!, form: fixture.componentInstance };
         };
-        const { module, id, find } = await open();
+        const { module, id, find, form } = await open();
+        expect(await form.hasBegun()).toBe(false);
         find().value = 'Count them again.';
         find().dispatchEvent(new Event('input', { bubbles: true }));
         const readDraft = () =>
@@ -96,6 +97,7 @@ describe('Forms of workshops', () => {
                 .getDraft('module', module.id, 'answers', { assessment: id })
                 .catch(() => undefined);
         await vi.waitUntil(async () => (await readDraft())?.drafttext.includes('again'));
+        expect(await form.hasBegun()).toBe(true);
         await tests.restart();
 
         const again = await open();

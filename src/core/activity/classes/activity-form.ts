@@ -132,6 +132,10 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return this.unsaved.canLeave();
     }
 
+    hasBegun(): Promise<boolean> {
+        return this.unsaved.hasBegun();
+    }
+
     /** Sends a row with the files of the form, or keeps it for later, and closes the page. If the site refuses it, the form stays. */
     async send(row: Omit<Row, 'files'>, place: CoreCourseActivityFormPlace): Promise<void> {
         const { outbox, outboxFiles } = this.options;

@@ -109,6 +109,12 @@ export class CoreCourseModuleIndexPage implements OnInit {
             : undefined;
     }
 
+    async hasBegun(): Promise<boolean> {
+        const component = this.component();
+
+        return !component?.hasComponentFunction('hasBegun') || !!(await component.callComponentFunction('hasBegun'));
+    }
+
     protected async refresh(): Promise<void> {
         await this.component()?.callComponentFunction('doRefresh', [undefined, undefined, true]);
     }

@@ -98,6 +98,10 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         });
     }
 
+    hasBegun(): boolean {
+        return !!this.played();
+    }
+
     /** What is played would have to begin anew. */
     async ionViewCanLeave(): Promise<boolean> {
         if (!this.played() || this.isOpeningPage) {

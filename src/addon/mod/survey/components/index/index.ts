@@ -76,6 +76,10 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         return this.unsaved.canLeave();
     }
 
+    hasBegun(): Promise<boolean> {
+        return this.unsaved.hasBegun();
+    }
+
     protected override async loadActivity({ id, surveydone }: AddonModSurveySurvey): Promise<void> {
         // What waits then cannot be taken any more: the site has answers from elsewhere.
         this.hasOffline.update((waits) => waits && !surveydone);

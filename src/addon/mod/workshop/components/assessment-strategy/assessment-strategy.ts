@@ -185,6 +185,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         return this.isEditing() ? this.work.canLeave() : Promise.resolve(true);
     }
 
+    async hasBegun(): Promise<boolean> {
+        return this.isEditing() && this.work.hasBegun();
+    }
+
     protected async save(): Promise<void> {
         const workshop = this.workshop();
         const inputdata = await this.prepare();

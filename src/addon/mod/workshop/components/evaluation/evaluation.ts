@@ -142,6 +142,10 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
         return this.work.canLeave();
     }
 
+    hasBegun(): Promise<boolean> {
+        return this.work.hasBegun();
+    }
+
     protected async save(): Promise<void> {
         const { id, course } = this.workshop();
         const { published, weight, grade: chosen, text } = this.form.getRawValue();

@@ -9,6 +9,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
+import type { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -124,7 +125,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
-    private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
+    private readonly forms = viewChildren<Pick<CoreUnsavedForm, 'canLeave' | 'hasBegun'>>('form');
 
     protected readonly getFeedback = getFeedback;
     protected readonly content = new CorePageContent(
@@ -167,6 +168,10 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
 
     async ionViewCanLeave(): Promise<boolean> {
         return (await this.forms()[0]?.canLeave()) ?? true;
+    }
+
+    async hasBegun(): Promise<boolean> {
+        return (await this.forms()[0]?.hasBegun()) ?? false;
     }
 
     protected openWork(submissionId: number): void {

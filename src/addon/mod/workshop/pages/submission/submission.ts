@@ -16,6 +16,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
+import type { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -88,7 +89,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
+    private readonly forms = viewChildren<Pick<CoreUnsavedForm, 'canLeave' | 'hasBegun'>>('form');
     private readonly helper = inject(AddonModWorkshopHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
@@ -169,6 +170,10 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         }
 
         return true;
+    }
+
+    async hasBegun(): Promise<boolean> {
+        return (await Promise.all(this.forms().map((form) => form.hasBegun()))).includes(true);
     }
 
     protected edit(): void {
