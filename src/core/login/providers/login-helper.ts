@@ -29,6 +29,8 @@ export type { CoreLoginProfileField, CoreLoginSignupCategory } from './site-sett
 
 /** For how many milliseconds people are kept from choosing another account while a site says nothing. */
 const CHECK_PATIENCE = 10_000;
+/** For how many milliseconds people are told who they are. */
+const TOLD_TIME = 5000;
 
 /** What a site answers to a request for a new password. */
 export interface CoreLoginPasswordResetResponse {
@@ -226,10 +228,19 @@ export class CoreLoginHelperProvider {
         return this.signOn.handleSSOLoginAuthentication(siteUrl, token, privateToken, oauthId);
     }
 
-    /** For users who may take themselves for somebody else: their browser, or their old name, had another account. */
-    tellWhoIsLoggedIn(): void {
+    /**
+     * For users who may take themselves for somebody else: their browser, or their old name, had another account.
+     *
+     * @param isLikely Whether it is worth a question. On a device of one person it hardly ever happens.
+     */
+    tellWhoIsLoggedIn(isLikely = true): void {
         const $a = this.sites.getCurrentSite()?.getInfo()?.fullname ?? '';
         const text = this.translate.instant('core.login.nowloggedinas', { $a });
+        if (!isLikely) {
+            this.domUtils.showToast(text, false, TOLD_TIME, '', false);
+
+            return;
+        }
         void this.domUtils.showAlert(this.translate.instant('core.notice'), this.textUtils.toAlertText(text));
     }
 

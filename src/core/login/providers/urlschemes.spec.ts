@@ -158,6 +158,14 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
             expect(confirm).not.toHaveBeenCalled();
             expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
+        });
+
+        it('tells who came when an account was to be added, also somebody new', async () => {
+            await logIn(school.url);
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('teacher') });
+            await handle(answer);
+            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(true);
         });
 
         it.each([

@@ -301,8 +301,9 @@ export class CoreCustomURLSchemesProvider {
                     await (isOther
                         ? this.loginHelper.goToSiteInitialPage()
                         : this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams));
-                    if (isOther || (!data.siteId && others.includes(siteId!))) {
-                        this.loginHelper.tellWhoIsLoggedIn();
+                    // A browser asks nobody whom it knows, so people may find themselves in the account of a sister.
+                    if (isOther || !data.siteId) {
+                        this.loginHelper.tellWhoIsLoggedIn(others.length > 0);
                     }
                 } finally {
                     void modal.dismiss();
