@@ -57,13 +57,6 @@ describe('NavController', () => {
         expect(stack.names).toEqual(['TestForm']);
     });
 
-    it('knows of what was begun, also below other pages, and not of what was merely opened', async () => {
-        stack.hooks['TestPage'] = { ionViewCanLeave: () => true, hasBegun: () => false };
-        await expect(nav.hasBegun()).resolves.toBe(false);
-        stack.hooks['TestWiki'] = { ionViewCanLeave: () => true, hasBegun: async () => true };
-        await expect(nav.hasBegun()).resolves.toBe(true);
-    });
-
     it('asks what a page holds as a part of itself, and only while that is there', async () => {
         const details = new TestStack(nav);
         const item = { ionViewCanLeave: () => false };

@@ -219,16 +219,13 @@ export class NavController {
         return !!active && (!!this.view.instanceOf(active)?.ionViewCanLeave || !!this.inner.get(active)?.mayRefuse());
     }
 
-    /** Whether any page holds something that would go with it. */
+    /** Whether the page on top holds something that would go with it. Those below have agreed to be covered. */
     async hasBegun(): Promise<boolean> {
-        const answers = this.pages().map(async (entry) => {
-            const page = this.view.instanceOf(entry);
-            const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
+        const active = this.active();
+        const page = active && this.view.instanceOf(active);
+        const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
 
-            return isBegun || ((await this.inner.get(entry)?.hasBegun()) ?? false);
-        });
-
-        return (await Promise.all(answers)).includes(true);
+        return isBegun || ((await (active && this.inner.get(active))?.hasBegun()) ?? false);
     }
 
     /** Called by the view when its pages changed. */
