@@ -118,6 +118,9 @@ test('an answer that is forged, or comes twice, changes nothing and says why', a
     const own = address.replace(/^.*#(?=:\/\/token=)/, 'quenlarkapp');
     await launch(own);
     await expect(screen(app, 'mainmenu')).toBeVisible();
+    // The browser may have known somebody else than the user thinks.
+    await expect(dialog(app)).toContainText('You are now logged in as Amara Okafor.');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
     await leaveAccount(app);
     await expect(accounts.getByText('Amara Okafor')).toBeVisible();
 

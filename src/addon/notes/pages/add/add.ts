@@ -1,7 +1,9 @@
-import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { AfterViewInit, ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreRemarkFormComponent } from '@components/remark/remark-form';
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/remark-form';
+import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -17,6 +19,7 @@ import { AddonNotesPublishState } from '../../providers/records';
             heading="addon.notes.addnewnote"
             placeholder="addon.notes.note"
             saveText="addon.notes.addnewnote"
+            [draft]="getDraft('note')"
             [minLength]="2"
             [send]="addNote"
             (sent)="close($event)"
@@ -37,7 +40,7 @@ import { AddonNotesPublishState } from '../../providers/records';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreRemarkFormComponent, TranslatePipe],
 })
-export class AddonNotesAddPage {
+export class AddonNotesAddPage implements AfterViewInit {
     readonly userId = input.required<number>();
     readonly courseId = input.required<number>();
     readonly type = input<AddonNotesPublishState>('personal');
@@ -51,12 +54,35 @@ export class AddonNotesAddPage {
     private readonly notes = inject(AddonNotesProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
+    /** Whoever may read it is kept with what was written. */
+    private readonly choices = new CoreEditorChoicesDraft<{ state: AddonNotesPublishState }>({
+        read: () => ({ state: this.state() }),
+        show: ({ state }) => this.state.set(state),
+    });
+    private choicesReady?: Promise<void>;
+
+    ngAfterViewInit(): void {
+        this.choicesReady = this.choices.follow(this.form().form()!.nativeElement, this.getDraft(CHOICES_ID), {});
+    }
+
     ionViewCanLeave(): Promise<boolean> {
         return this.form().canLeave();
     }
 
-    protected readonly addNote = (text: string): Promise<boolean> =>
-        this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId);
+    protected readonly addNote = async (text: string): Promise<boolean> => {
+        await this.choicesReady;
+
+        return this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId);
+    };
+
+    protected getDraft(elementId: string) {
+        return {
+            contextLevel: 'course',
+            contextInstanceId: this.courseId(),
+            elementId,
+            extraParams: { user: this.userId() },
+        };
+    }
 
     protected async close(isSent: boolean): Promise<void> {
         await this.modal.dismiss({ type: this.state(), sent: true });

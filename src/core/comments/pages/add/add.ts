@@ -1,6 +1,6 @@
-import { ChangeDetectionStrategy, Component, inject, input, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
 
-import { CoreRemarkFormComponent } from '@components/remark/remark-form';
+import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/remark-form';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -16,6 +16,7 @@ import type { CoreCommentsComment } from '../../providers/records';
             heading="core.comments.addcomment"
             placeholder="core.comments.addcomment"
             saveText="core.comments.savecomment"
+            [draft]="draft()"
             [start]="content()"
             [send]="addComment"
             (sent)="close($event)"
@@ -32,6 +33,13 @@ export class CoreCommentsAddPage {
     readonly itemId = input.required<number>();
     readonly area = input('');
     readonly content = input('');
+
+    protected readonly draft = computed(() => ({
+        contextLevel: this.contextLevel(),
+        contextInstanceId: this.instanceId(),
+        elementId: 'comment',
+        extraParams: { component: this.componentName(), item: this.itemId(), area: this.area() },
+    }));
 
     readonly modal = inject<CoreModalRef<{ comments: CoreCommentsComment[] | false }>>(CoreModalRef);
     private readonly comments = inject(CoreCommentsProvider);

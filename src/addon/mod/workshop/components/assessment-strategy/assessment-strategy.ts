@@ -145,7 +145,13 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     /** What was entered for the criteria. */
     private readonly draft = new CoreEditorChoicesDraft<Record<number, AddonModWorkshopValues>>({
-        read: () => ({ ...this.values() }),
+        // Only what was changed: the rest may have been changed elsewhere when it comes back.
+        read: () =>
+            Object.fromEntries(
+                Object.entries(this.values()).filter(
+                    ([index, value]) => JSON.stringify(value) !== JSON.stringify(this.originalValues[Number(index)]),
+                ),
+            ),
         show: (entered) => this.values.update((values) => values.map((value, index) => ({ ...value, ...entered[index] }))),
     });
 

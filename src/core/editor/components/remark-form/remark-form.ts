@@ -5,11 +5,13 @@ import {
     ElementRef,
     inject,
     input,
-    linkedSignal,
+    OnInit,
     output,
     signal,
     viewChild,
 } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -24,6 +26,9 @@ import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import type { CoreEditorDraftIdentity } from '../../classes/draft-keeper';
+import { CoreEditorFieldDraftDirective } from '../field-draft/field-draft';
 
 /** The whole of a modal page in which a comment or a note is written. Further fields stand inside. */
 @Component({
@@ -46,13 +51,12 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
                     <textarea
                         core-auto-focus
                         core-auto-rows
-                        required
                         dir="auto"
                         rows="5"
                         [attr.aria-label]="placeholder() | translate"
                         [placeholder]="placeholder() | translate"
-                        [value]="text()"
-                        (input)="text.set($any($event.target).value)"
+                        [formControl]="control"
+                        [core-field-draft]="draft()"
                     ></textarea>
                 </div>
                 <ion-button type="submit" expand="block" [disabled]="processing() || !isComplete()">
@@ -86,6 +90,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
     imports: [
         CoreAutoFocusDirective,
         CoreAutoRowsDirective,
+        CoreEditorFieldDraftDirective,
         CoreIconComponent,
         IonButton,
         IonButtons,
@@ -93,14 +98,17 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
         IonHeader,
         IonTitle,
         IonToolbar,
+        ReactiveFormsModule,
         TranslatePipe,
     ],
 })
-export class CoreRemarkFormComponent {
+export class CoreRemarkFormComponent implements OnInit {
     // Keys of texts.
     readonly heading = input.required<string>();
     readonly placeholder = input.required<string>();
     readonly saveText = input.required<string>();
+    /** Tells the draft of the text from others. */
+    readonly draft = input.required<CoreEditorDraftIdentity>();
     /** What the text begins with. */
     readonly start = input('');
     readonly minLength = input(1);
@@ -111,18 +119,23 @@ export class CoreRemarkFormComponent {
     /** The user wants to leave. */
     readonly closed = output();
 
-    protected readonly text = linkedSignal(() => this.start());
+    protected readonly control = new FormControl('', { nonNullable: true, validators: Validators.required });
+    private readonly text = toSignal(this.control.valueChanges, { initialValue: '' });
     protected readonly processing = signal(false);
     protected readonly isComplete = computed(() => !!this.text().trim() && this.text().length >= this.minLength());
 
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
+    readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
     private readonly unsaved = new CoreUnsavedForm({
         element: this.form,
         hasChanged: () => this.hasChanged(),
-        isUnkept: () => this.hasChanged(),
+        isUnkept: () => false,
     });
+
+    ngOnInit(): void {
+        this.control.setValue(this.start());
+    }
 
     /** Asks whether what was written may be lost. */
     canLeave(): Promise<boolean> {
