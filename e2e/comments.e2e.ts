@@ -62,6 +62,22 @@ test('a teacher writes notes about somebody, also offline, and finds them in the
         await expect(form).toHaveCount(0);
     };
 
+    // Begun, and still there with who may read it when the app was stopped.
+    await list.getByRole('button', { name: 'Add a note' }).click();
+    const begun = app.locator('page-addon-notes-add');
+    await begun.getByRole('textbox').fill('Sings while counting');
+    await begun.getByRole('combobox').selectOption('site');
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await open('/user/view.php?id=2&course=2');
+    await screen(app, 'user-profile').getByText('Notes', { exact: true }).click();
+    await list.getByRole('button', { name: 'Add a note' }).click();
+    await expect(begun.getByRole('textbox')).toHaveValue('Sings while counting');
+    await expect(begun.getByRole('combobox')).toHaveValue('site');
+    await begun.getByRole('button', { name: 'Close' }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(begun).toHaveCount(0);
+
     await write('Knows every bird.');
     await expect(note('Knows every bird.')).toBeVisible();
     await goOffline(app);
