@@ -425,6 +425,15 @@ export class CoreFilepoolProvider {
         return this.packages.storePackageStatus(this.account(siteId), status, component, componentId, extra);
     }
 
+    /**
+     * Stores that a package is downloaded. Where it was deleted while it came, this removes what came after that, and gives false.
+     *
+     * @param extra What the owner wants to remember of it.
+     */
+    completePackage(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId, extra?: string): Promise<boolean> {
+        return this.lists.completePackage(this.account(siteId), component, componentId, extra);
+    }
+
     /** Gives a package the status that it had before the last change, and completes with it. */
     setPackagePreviousStatus(
         siteId: SiteId,

@@ -16,6 +16,7 @@ import {
     CoreFilepoolComponentLink,
     CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
+    CoreFilepoolLinksRecord,
     CoreFilepoolProgressListener,
 } from './records';
 import { CoreFilepoolStore } from './store';
@@ -124,6 +125,18 @@ export class CoreFilepoolDownloads {
             await this.store.forgetFile(siteId, fileId);
 
             return entry;
+        });
+    }
+
+    /** Takes a user from a file that has others, and gives whether it has. */
+    release(siteId: string, link: CoreFilepoolLinksRecord): Promise<boolean> {
+        return this.inTurn(siteId, link.fileId, async () => {
+            const isShared = (await this.store.getFileLinks(siteId, link.fileId)).length > 1;
+            if (isShared) {
+                await this.store.removeFileLink(siteId, link);
+            }
+
+            return isShared;
         });
     }
 

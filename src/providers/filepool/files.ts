@@ -330,7 +330,14 @@ export class CoreFilepoolFiles {
 
     async removeFilesByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         const links = await this.store.getComponentFiles(siteId, component, componentId);
-        await this.utils.allPromises(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
+        await this.utils.allPromises(
+            links.map(async (link) => {
+                // What others have downloaded too stays theirs.
+                if (!(await this.downloads.release(siteId, link))) {
+                    await this.removeFileById(siteId, link.fileId);
+                }
+            }),
+        );
     }
 
     /** In bytes on the disk; files that are gone count nothing. */

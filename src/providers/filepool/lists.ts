@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -72,6 +73,20 @@ export class CoreFilepoolLists {
         await this.utils.allPromises(list.files.map((file) => this.getOne(list, file, ignoreStale)));
     }
 
+    async completePackage(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string,
+    ): Promise<boolean> {
+        const isWhole = await this.packages.completePackage(siteId, component, componentId, extra);
+        if (!isWhole) {
+            await this.files.removeFilesByComponent(siteId, component, componentId);
+        }
+
+        return isWhole;
+    }
+
     private async downloadPackage(list: CoreFilepoolPackage): Promise<void> {
         const { siteId, files, component, componentId, extra, onProgress } = list;
         await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
@@ -90,7 +105,9 @@ export class CoreFilepoolLists {
                     });
                 }),
             );
-            await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+            if (!(await this.completePackage(siteId, component, componentId, extra))) {
+                throw new CoreCanceledError();
+            }
         } catch (error) {
             await this.packages.setPackagePreviousStatus(siteId, component, componentId);
             throw error;

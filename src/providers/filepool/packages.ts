@@ -60,24 +60,54 @@ export class CoreFilepoolPackages {
         componentId?: CoreFilepoolComponentId,
         extra?: string | null,
     ): Promise<void> {
+        return this.change(siteId, component, componentId, (db, id) =>
+            this.write(db, id, siteId, status, component, componentId, extra),
+        );
+    }
+
+    /** Ends a download. Gives whether the package is whole: what was deleted while it came is not. */
+    completePackage(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string | null,
+    ): Promise<boolean> {
         return this.change(siteId, component, componentId, async (db, id) => {
             const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
-            if (current?.status !== status) {
-                const isStart = status === CoreConstants.DOWNLOADING;
-                await db.insertRecord<CoreFilepoolPackageEntry>(PACKAGES_TABLE, {
-                    id,
-                    component,
-                    componentId: fixComponentId(componentId),
-                    status,
-                    previous: current?.status,
-                    updated: Date.now(),
-                    downloadTime: isStart ? getLastSecond() : current?.downloadTime,
-                    previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
-                    extra: extra ?? current?.extra,
-                });
+            const isWhole = current?.status === CoreConstants.DOWNLOADING;
+            if (isWhole) {
+                await this.write(db, id, siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
             }
-            this.triggerPackageStatusChanged(siteId, status, component, componentId);
+
+            return isWhole;
         });
+    }
+
+    private async write(
+        db: SQLiteDB,
+        id: string,
+        siteId: string,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string | null,
+    ): Promise<void> {
+        const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+        if (current?.status !== status) {
+            const isStart = status === CoreConstants.DOWNLOADING;
+            await db.insertRecord<CoreFilepoolPackageEntry>(PACKAGES_TABLE, {
+                id,
+                component,
+                componentId: fixComponentId(componentId),
+                status,
+                previous: current?.status,
+                updated: Date.now(),
+                downloadTime: isStart ? getLastSecond() : current?.downloadTime,
+                previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
+                extra: extra ?? current?.extra,
+            });
+        }
+        this.triggerPackageStatusChanged(siteId, status, component, componentId);
     }
 
     setPackagePreviousStatus(
@@ -87,7 +117,9 @@ export class CoreFilepoolPackages {
     ): Promise<CorePackageStatus> {
         return this.change(siteId, component, componentId, async (db, id) => {
             const current = await this.getPackageData(siteId, component, componentId);
-            const status = current.previous || CoreConstants.NOT_DOWNLOADED;
+            // A download that is over does not go on because of what came after it.
+            const isOver = current.previous === CoreConstants.DOWNLOADING;
+            const status = (isOver ? current.status : current.previous) || CoreConstants.NOT_DOWNLOADED;
             await db.updateRecords<Partial<CoreFilepoolPackageEntry>>(
                 PACKAGES_TABLE,
                 {

@@ -149,6 +149,10 @@ export class CoreFilepoolStore {
         }
     }
 
+    async removeFileLink(siteId: string, { fileId, component, componentId }: CoreFilepoolLinksRecord): Promise<void> {
+        await (await this.getDb(siteId)).deleteRecords(LINKS_TABLE, { fileId, component, componentId });
+    }
+
     private getLinkRows(fileId: string, links: CoreFilepoolComponentLink[]): CoreFilepoolLinksRecord[] {
         return links.map(({ component, componentId }) => ({ fileId, component, componentId: fixComponentId(componentId) }));
     }

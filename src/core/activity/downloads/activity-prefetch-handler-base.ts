@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -54,7 +55,10 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
                 download(courseId),
                 this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
             ]);
-            await filepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, module.id, extra || undefined);
+            if (!(await filepool.completePackage(siteId, component, module.id, extra || undefined))) {
+                await (await this.sitesProvider.getSite(siteId)).deleteComponentFromCache(component, module.id);
+                throw new CoreCanceledError();
+            }
         } catch (error) {
             await this.utils.ignoreErrors(filepool.setPackagePreviousStatus(siteId, component, module.id));
             throw error;

@@ -5,6 +5,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
@@ -49,6 +50,25 @@ export class CoreCourseDownloads {
     private readonly utils = inject(CoreUtilsProvider);
     /** Those under way, by account and course. */
     private readonly courseDwnPromises = new Map<string, Promise<void>>();
+    /** Those among them of which something was deleted meanwhile. */
+    private readonly incomplete = new Set<string>();
+
+    constructor() {
+        inject(CoreEventsProvider).on(CoreEventsProvider.COURSE_STATUS_CHANGED, ({ courseId, siteId }) => {
+            if (courseId === CoreCourseProvider.ALL_COURSES_CLEARED && siteId) {
+                this.noteDeletion(siteId);
+            }
+        });
+    }
+
+    /** Has the download of a course that is under way, or of all in the account, not count as whole. */
+    noteDeletion(siteId: string, courseId?: number): void {
+        for (const key of this.courseDwnPromises.keys()) {
+            if (courseId === undefined ? key.startsWith(`${siteId}/`) : key === `${siteId}/${courseId}`) {
+                this.incomplete.add(key);
+            }
+        }
+    }
 
     getRunning(courseId: number, siteId: string): Promise<void> | undefined {
         return this.courseDwnPromises.get(`${siteId}/${courseId}`);
@@ -164,13 +184,23 @@ export class CoreCourseDownloads {
     }
 
     private async run(course: CoreCoursesAnyCourse, parts: CoreCourseParts, siteId: string): Promise<void> {
+        const key = `${siteId}/${course.id}`;
         await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
         try {
             await this.utils.allPromises(this.startAll(course, parts, siteId));
+            if (this.incomplete.has(key)) {
+                throw new CoreCanceledError();
+            }
             await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
         } catch (error) {
-            await this.utils.ignoreErrors(this.courseProvider.setCoursePreviousStatus(course.id, siteId));
+            await this.utils.ignoreErrors<unknown>(
+                this.incomplete.has(key)
+                    ? this.courseProvider.setCourseStatus(course.id, CoreConstants.NOT_DOWNLOADED, siteId)
+                    : this.courseProvider.setCoursePreviousStatus(course.id, siteId),
+            );
             throw error;
+        } finally {
+            this.incomplete.delete(key);
         }
     }
 

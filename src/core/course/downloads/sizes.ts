@@ -1,8 +1,6 @@
 import { inject } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
-import { CoreFileProvider } from '@providers/file';
-import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
@@ -16,8 +14,6 @@ import { CoreCourseModuleStatusCache } from './status-cache';
 
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */
 export class CoreCourseModuleSizes {
-    private readonly files = inject(CoreFileProvider);
-    private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -78,7 +74,13 @@ export class CoreCourseModuleSizes {
             return cached;
         }
         try {
-            return this.cache.set(key, 'downloadedSize', await this.measure(handler, module, courseId, siteId));
+            return this.cache.set(
+                key,
+                'downloadedSize',
+                handler.getDownloadedSize
+                    ? await handler.getDownloadedSize(module, courseId, siteId)
+                    : await this.filepool.getFilesSizeByComponent(siteId, handler.component, module.id),
+            );
         } catch {
             return this.cache.get(key, 'downloadedSize', true) ?? 0;
         }
@@ -109,16 +111,11 @@ export class CoreCourseModuleSizes {
     async removeFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
         const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
         const isDownloadable = await this.delegate.isModuleDownloadable(module, courseId, siteId);
+        // By what was stored for the module: what the site lists of it now may be something else.
         if (handler?.removeFiles) {
             await handler.removeFiles(module, courseId, siteId);
-        } else if (handler && !isDownloadable) {
-            // The site no longer says what belongs to it.
+        } else if (handler) {
             await this.filepool.removeFilesByComponent(siteId, handler.component, module.id);
-        } else {
-            const files = await this.getFiles(module, courseId, siteId);
-            await Promise.allSettled(
-                files.map((file) => this.filepool.removeFileByUrl(siteId, this.fileHelper.getFileUrl(file))),
-            );
         }
 
         if (handler) {
@@ -126,38 +123,6 @@ export class CoreCourseModuleSizes {
             if (isDownloadable || (await this.isStored(handler, module, siteId))) {
                 await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, handler.component, module.id);
             }
-        }
-    }
-
-    private async measure(
-        handler: CoreCourseModulePrefetchHandler,
-        module: CoreCourseModuleData,
-        courseId: number,
-        siteId: string,
-    ): Promise<number> {
-        if (!(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
-            // One that was closed or hidden after its download still takes its place.
-            return (await this.isStored(handler, module, siteId))
-                ? this.filepool.getFilesSizeByComponent(siteId, handler.component, module.id)
-                : 0;
-        }
-        if (handler.getDownloadedSize) {
-            return handler.getDownloadedSize(module, courseId, siteId);
-        }
-        const files = await this.getFiles(module, courseId, siteId);
-        const sizes = await Promise.all(files.map((file) => this.measureFile(file, siteId)));
-
-        return sizes.reduce((sum, size) => sum + size, 0);
-    }
-
-    private async measureFile(file: CoreWSExternalFile, siteId: string): Promise<number> {
-        const url = this.fileHelper.getFileUrl(file);
-        try {
-            return await this.files.getFileSize(await this.filepool.getFilePathByUrl(siteId, url));
-        } catch {
-            const isQueued = await this.utils.promiseWorks(this.filepool.isFileDownloadingByUrl(siteId, url));
-
-            return isQueued ? (file.filesize ?? 0) : 0;
         }
     }
 

@@ -6,12 +6,14 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreLoadingHandle } from '@providers/utils/dom-types';
 
 import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseDownloads } from './course-downloads';
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
 
 /** Removes what was downloaded of modules and courses, for `CoreCourseHelperProvider`. */
 @Service()
 export class CoreCourseStoredData {
+    private readonly courseDownloads = inject(CoreCourseDownloads);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -21,10 +23,12 @@ export class CoreCourseStoredData {
         const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId);
         const site = await this.sites.getSite(siteId);
 
-        await Promise.all([
-            this.prefetchDelegate.removeModuleFiles(module, courseId, siteId),
-            handler && site.deleteComponentFromCache(handler.component, module.id),
-        ]);
+        this.courseDownloads.noteDeletion(siteId, courseId);
+        if (handler) {
+            await site.deleteComponentFromCache(handler.component, module.id);
+        }
+        // Last, with the status: by it, a download that is under way learns that it is not whole.
+        await this.prefetchDelegate.removeModuleFiles(module, courseId, siteId);
     }
 
     async confirmAndRemove(module: CoreCourseModuleData, courseId: number, done?: () => void): Promise<void> {

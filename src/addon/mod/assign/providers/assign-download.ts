@@ -90,15 +90,6 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         }
     }
 
-    /** Counts what is stored: to ask for the files of each student would take a request for everybody in the list. */
-    getDownloadedSize({ id }: CoreCourseModuleData, _courseId: number, siteId?: string): Promise<number> {
-        return this.filepoolProvider.getFilesSizeByComponent(siteId, this.component, id);
-    }
-
-    removeFiles({ id }: CoreCourseModuleData, _courseId: number, siteId?: string): Promise<unknown> {
-        return this.filepoolProvider.removeFilesByComponent(siteId, this.component, id);
-    }
-
     protected async downloadAnswers(
         assign: AddonModAssignAssign,
         options: CoreCourseDownloadOptions,
