@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
+import { AddonModDataModule } from '@addon/mod/data/data.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
+import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
+import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
 import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
@@ -8,9 +11,13 @@ import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModResourceHelperProvider } from '@addon/mod/resource/providers/resource-helper';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { useActivities } from '@testing/activities';
@@ -18,7 +25,10 @@ import { setOnline } from '@testing/network';
 
 describe('What was downloaded opens without a network', () => {
     const tests = useActivities(
+        AddonModDataModule,
         AddonModFolderModule,
+        AddonModGlossaryModule,
+        AddonModImscpModule,
         AddonModLessonModule,
         AddonModQuizModule,
         AddonModQuizAccessRulesModule,
@@ -77,6 +87,38 @@ describe('What was downloaded opens without a network', () => {
             expect(control.requests().some(({ path }) => path.includes('gone.png'))).toBe(true);
             const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
             expect(await delegate.getModuleStatus(module, module.course!)).toBe('downloaded');
+        },
+    );
+
+    it.each(['the activity', 'all files'])('and counts as that no more when %s was deleted while it came', async (what) => {
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const module = await tests.getModule('A folder');
+        const first = Promise.withResolvers<void>();
+        const { COMPONENT_FILE_ACTION } = CoreEventsProvider;
+        TestBed.inject(CoreEventsProvider).on(COMPONENT_FILE_ACTION, ({ action }) => action === 'download' && first.resolve());
+        const download = delegate.prefetchModule(module, module.course!).catch((error: unknown) => error);
+        await first.promise;
+        await (what === 'all files'
+            ? filepool.deleteAllFiles(tests.siteId)
+            : TestBed.inject(CoreCourseHelperProvider).removeModuleStoredData(module, module.course!, tests.siteId));
+
+        expect(await download).toBeInstanceOf(CoreCanceledError);
+        expect(await delegate.getModuleStatus(module, module.course!, undefined, true)).toBe('not_downloaded');
+        expect(await filepool.getTotalSize(tests.siteId)).toBe(0);
+    });
+
+    it.each(['A content package', 'A glossary', 'A little website', 'Plants of the shore'])(
+        'and frees what it says: %s',
+        async (name) => {
+            const module = await prefetch(name);
+            const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+            const filepool = TestBed.inject(CoreFilepoolProvider);
+            const size = await delegate.getModuleDownloadedSize(module, module.course!);
+            const total = await filepool.getTotalSize(tests.siteId);
+            expect(size).toBeGreaterThan(100);
+            await delegate.removeModuleFiles(module, module.course!);
+            expect(total - (await filepool.getTotalSize(tests.siteId))).toBe(size);
         },
     );
 });

@@ -95,6 +95,22 @@ describe('the file pool', () => {
         vi.restoreAllMocks();
     });
 
+    it('has only some files of a long list on their way, so that none waits until it seems lost', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 30);
+        const ws = TestBed.inject(CoreWSProvider);
+        const fetchFile = ws.downloadFile.bind(ws);
+        let running = 0;
+        let most = 0;
+        vi.spyOn(ws, 'downloadFile').mockImplementation((...args) => {
+            most = Math.max(most, ++running);
+
+            return fetchFile(...args).finally(() => running--);
+        });
+        await pool.downloadPackage(siteId, list, component, 1);
+        expect(most).toBeLessThan(6);
+        expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
+    });
+
     it('tells the truth about a package of 200 files of which three fail, and fetches only those again', async () => {
         const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const broken = ['picture-20.svg', 'picture-100.svg', 'picture-200.svg'];

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -16,6 +17,9 @@ import {
     CoreFilepoolPackageProgressListener,
     CoreFilepoolRequest,
 } from './records';
+
+/** How many files of lists are on their way at once, besides those of the queue. */
+const TRANSFERS_AT_ONCE = 3;
 
 /** Files that belong together. */
 export interface CoreFilepoolList {
@@ -44,6 +48,8 @@ export class CoreFilepoolLists {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
+    /** Browsers let the others wait, and who waits too long seems to have lost the connection. */
+    private readonly transfers = new CoreQueueRunner(TRANSFERS_AT_ONCE);
     /** By account and package. */
     private readonly packagesPromises = new Map<string, Promise<void>>();
 
@@ -105,12 +111,12 @@ export class CoreFilepoolLists {
                     });
                 }),
             );
-            if (!(await this.completePackage(siteId, component, componentId, extra))) {
-                throw new CoreCanceledError();
-            }
         } catch (error) {
             await this.packages.setPackagePreviousStatus(siteId, component, componentId);
             throw error;
+        }
+        if (!(await this.completePackage(siteId, component, componentId, extra))) {
+            throw new CoreCanceledError();
         }
     }
 
@@ -141,7 +147,9 @@ export class CoreFilepoolLists {
                 }
             });
         } else {
-            await this.files.downloadUrl({ ...request, onProgress }, ignoreStale);
+            await this.transfers.run(`${siteId}/${url}`, () => this.files.downloadUrl({ ...request, onProgress }, ignoreStale), {
+                allowRepeated: true,
+            });
         }
     }
 

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -178,6 +179,26 @@ describe('Packages that keep score', () => {
         const read = async (attempt: number) =>
             (await offline().getTracks(scorm.id, attempt)).find(({ element }) => element.endsWith('location'))?.value;
         expect([await read(1), await read(2), await read(7)]).toEqual(['3', '4', undefined]);
+    });
+
+    it('are still whole, and not fetched again, once what was done offline was sent', async () => {
+        const module = await tests.getModule(SHORE);
+        const downloads = TestBed.inject(AddonModScormPrefetchHandler);
+        await downloads.download(module, module.course!);
+        const scorm = await getScorm();
+        setOnline(false);
+        await play(scorm, { lesson_location: '2' });
+        setOnline(true);
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'getModuleUpdates').mockResolvedValue({
+            id: module.id,
+            updates: [{ name: 'tracks' }],
+        });
+        tests.site.control.forgetRequests();
+        const update = vi.spyOn(downloads, 'download');
+        await sync().syncActivity(scorm.id, tests.siteId);
+        await vi.waitUntil(() => update.mock.results.length);
+        await update.mock.results[0].value;
+        expect(tests.site.control.requests().filter(({ path }) => path.includes('shore.zip'))).toEqual([]);
     });
 
     it('are fetched once for each edition, and the old one stays until the new one is there', async () => {

@@ -162,7 +162,9 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 
     /** Brings a downloaded copy up to date after something of the activity was sent. */
     protected async refreshDownload(activityId: number, siteId: string): Promise<void> {
-        const module = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
-        await this.prefetchAfterUpdate(module as CoreCourseModuleData, module.course, undefined, siteId);
+        const { id, course } = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
+        // The short record lacks the address by which packages are found.
+        const module = await this.courseProvider.getModule(id, course, undefined, undefined, undefined, siteId);
+        await this.prefetchAfterUpdate(module, course, undefined, siteId);
     }
 }

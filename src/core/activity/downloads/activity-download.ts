@@ -47,6 +47,26 @@ export abstract class CoreCourseActivityDownload<
         return this.prefetchPackage(module, courseId, single, (...args) => this.downloadActivity(...args), siteId);
     }
 
+    async prefetchOverview(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+        const readingStrategy = CoreSitesReadingStrategy.PreferNetwork;
+        const options = { cmId: module.id, courseId, single: false, isUpdate: true, siteId, readingStrategy };
+        const activity = await this.records.get(courseId, module.id, options);
+        await Promise.all([
+            this.filepoolProvider.addFilesToQueue(
+                siteId,
+                this.getIntroFilesFromInstance(module, activity),
+                this.component,
+                module.id,
+            ),
+            this.readOverview(activity, options),
+        ]);
+    }
+
+    /** Reads what the first screen shows of an activity that cannot be downloaded now. */
+    protected async readOverview(_activity: Activity, _options: CoreCourseDownloadOptions): Promise<unknown> {
+        return undefined;
+    }
+
     override async getIntroFiles(
         module: CoreCourseModuleData,
         courseId: number,
@@ -56,6 +76,29 @@ export abstract class CoreCourseActivityDownload<
         const activity = await this.records.get(courseId, module.id, { siteId }).catch(() => undefined);
 
         return this.getIntroFilesFromInstance(module, activity);
+    }
+
+    /** What of it cannot be found out is left out. */
+    override async getFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreWSExternalFile[]> {
+        const [introFiles, files] = await Promise.all([
+            super.getFiles(module, courseId, single, siteId),
+            this.records
+                .get(courseId, module.id, { siteId })
+                .then((activity) => this.listFiles(activity, { cmId: module.id, siteId }))
+                .catch(() => []),
+        ]);
+
+        return [...introFiles, ...files];
+    }
+
+    /** The files that people have put into the activity, for those who want to know how large a download is. */
+    protected async listFiles(_activity: Activity, _options: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
+        return [];
     }
 
     invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {

@@ -53,6 +53,24 @@ export class CoreCourseModuleListDownloads {
         return download.promise;
     }
 
+    /** Reads what is there to see of modules that cannot be downloaded. Never fails. */
+    async readOverviews(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<void> {
+        await Promise.allSettled(
+            modules.map(async (module) => {
+                const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+                if (
+                    handler?.prefetchOverview &&
+                    module.uservisible !== false &&
+                    !(await this.delegate.isModuleDownloadable(module, courseId, siteId))
+                ) {
+                    await this.turns.run(`${siteId}/${module.id}`, () =>
+                        this.lasting.run(async () => handler.prefetchOverview?.(module, courseId, siteId)),
+                    );
+                }
+            }),
+        );
+    }
+
     follow(id: string, onProgress: ProgressListener, siteId: string): void {
         const download = this.downloads.get(`${siteId}/${id}`);
         if (download) {

@@ -246,6 +246,11 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         return this.lists.start(id, modules, courseId, onProgress, this.account(siteId));
     }
 
+    /** Reads what is there to see of those modules of a list that cannot be downloaded. Never fails. */
+    prefetchOverviews(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<void> {
+        return this.lists.readOverviews(modules, courseId, this.account(siteId));
+    }
+
     setOnProgress(id: string, onProgress: (progress: CoreCourseModulesProgress) => void, siteId?: string): void {
         this.lists.follow(id, onProgress, this.account(siteId));
     }

@@ -35,6 +35,8 @@ export interface CoreCourseModulePrefetchHandler extends CoreDelegateHandler {
     ): Promise<unknown>;
     /** The same, the files at once. */
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown>;
+    /** Reads what the first screen shows of a module that cannot be downloaded: with its course it opens without a network too. */
+    prefetchOverview?(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<unknown>;
     /** The files that a download stores; without this the module's `contents`. */
     getFiles?(
         module: CoreCourseModuleData,

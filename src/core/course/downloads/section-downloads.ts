@@ -164,6 +164,7 @@ export class CoreCourseSectionDownloads {
 
         await Promise.all([
             this.prefetchModulesIfNeeded(section, courseId, siteId),
+            this.prefetchDelegate.prefetchOverviews(section.modules ?? [], courseId, siteId),
             this.utils.ignoreErrors(
                 this.filepool.addFilesToQueue(
                     siteId,

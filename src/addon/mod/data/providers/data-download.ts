@@ -6,6 +6,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 import { AddonModDataProvider } from './data';
@@ -50,16 +51,44 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
         const { siteId } = options;
         const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, siteId, true);
         const groupIds = groups.length ? groups.map((group) => group.id) : [0];
-        const [lists] = await Promise.all([
-            Promise.all(groupIds.map((groupId) => this.databases.fetchAllEntries(id, { ...options, groupId }))),
+        const [entries] = await Promise.all([
+            this.readEntries(id, groupIds, options),
             this.databases.getFields(id, options),
             ...groupIds.map((groupId) => this.databases.getDatabaseAccessInformation(id, { groupId, ...options })),
             this.courses.getModuleBasicInfoByInstance(id, 'data', siteId),
         ]);
-        const entries = [...new Map(lists.flat().map((entry) => [entry.id, entry])).values()];
         await this.downloadDetails(database, entries, options);
 
-        return entries.flatMap(({ contents }) => Object.values(contents).flatMap(({ files }) => files ?? []));
+        return getFilesOf(entries);
+    }
+
+    protected override async listFiles(
+        { id, coursemodule }: AddonModDataDatabase,
+        options: CoreActivityWSOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, options.siteId);
+
+        return getFilesOf(await this.readEntries(id, groups.length ? groups.map((group) => group.id) : [0], options));
+    }
+
+    /** Some are for several groups. */
+    private async readEntries(id: number, groupIds: number[], options: CoreActivityWSOptions): Promise<AddonModDataEntry[]> {
+        const lists = await Promise.all(groupIds.map((groupId) => this.databases.fetchAllEntries(id, { ...options, groupId })));
+
+        return [...new Map(lists.flat().map((entry) => [entry.id, entry])).values()];
+    }
+
+    protected override async readOverview(
+        { id, coursemodule }: AddonModDataDatabase,
+        options: CoreCourseDownloadOptions,
+    ): Promise<void> {
+        const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, options.siteId, true);
+        await Promise.all([
+            this.databases.getFields(id, options),
+            ...(groups.length ? groups.map((group) => group.id) : [0]).map((groupId) =>
+                this.databases.getDatabaseAccessInformation(id, { groupId, ...options }),
+            ),
+        ]);
     }
 
     /** Contents came with the lists, so only what those lack is read of each entry. */
@@ -91,3 +120,6 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
         }
     }
 }
+
+const getFilesOf = (entries: AddonModDataEntry[]): CoreWSExternalFile[] =>
+    entries.flatMap(({ contents }) => Object.values(contents).flatMap(({ files }) => files ?? []));

@@ -76,6 +76,14 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
         return [...pageaftersubmitfiles, ...getFilesOf(await items)];
     }
 
+    protected override async readOverview(
+        { id, coursemodule }: AddonModFeedbackWSFeedback,
+        options: CoreCourseDownloadOptions,
+    ): Promise<void> {
+        const access = await this.feedbacks.getFeedbackAccessInformation(id, options);
+        await this.downloadAnswersOfAll(id, coursemodule, access, options);
+    }
+
     /** Who has answered may see what all answers come to, but not who gave them. */
     private async downloadAnswersOfAll(
         id: number,

@@ -1,5 +1,7 @@
 import { inject, Service } from '@angular/core';
 
+import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
@@ -35,17 +37,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
             this.forums.getAccessInformation(forum.id, options),
             this.readGroups(forum, options),
         ]);
-        const posts: AddonModForumPost[] = [];
-        const ratings: (CoreRatingInfo | undefined)[] = [];
-        for (let index = 0; index < discussions.length; index += AT_ONCE) {
-            const answers = await Promise.all(
-                discussions
-                    .slice(index, index + AT_ONCE)
-                    .map(({ discussion }) => this.forums.getDiscussionPosts(discussion, options)),
-            );
-            posts.push(...answers.flatMap((answer) => answer.posts));
-            ratings.push(...answers.map(({ ratinginfo }) => ratinginfo));
-        }
+        const { posts, ratings } = await this.readPosts(discussions, options);
         if (forum.assessed) {
             await this.ratings.prefetchRatings(
                 { contextLevel: 'module', instanceId: forum.cmid },
@@ -63,17 +55,33 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
             ),
         );
 
+        return this.getFilesOf(posts);
+    }
+
+    protected override async listFiles(forum: AddonModForumData, options: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
+        return this.getFilesOf((await this.readPosts(await this.readDiscussions(forum, options), options)).posts);
+    }
+
+    private getFilesOf(posts: AddonModForumPost[]): CoreWSExternalFile[] {
         return posts.flatMap(({ attachments = [], message, messageinlinefiles }) => [
             ...(attachments as CoreWSExternalFile[]),
             ...(messageinlinefiles ?? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
         ]);
     }
 
+    private async readPosts(
+        discussions: AddonModForumDiscussion[],
+        options: CoreActivityWSOptions,
+    ): Promise<{ posts: AddonModForumPost[]; ratings: (CoreRatingInfo | undefined)[] }> {
+        const answers = await inParts(discussions, AT_ONCE, ({ discussion }) =>
+            this.forums.getDiscussionPosts(discussion, options),
+        );
+
+        return { posts: answers.flatMap((answer) => answer.posts), ratings: answers.map(({ ratinginfo }) => ratinginfo) };
+    }
+
     /** In the order that the user chose, and what stands first in the others, since they can be chosen offline too. */
-    private async readDiscussions(
-        forum: AddonModForumData,
-        options: CoreCourseDownloadOptions,
-    ): Promise<AddonModForumDiscussion[]> {
+    private async readDiscussions(forum: AddonModForumData, options: CoreActivityWSOptions): Promise<AddonModForumDiscussion[]> {
         const chosen = await this.forums.getChosenSortOrder(options.siteId);
         const lists = await Promise.all(
             this.forums

@@ -6,6 +6,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { BROWSE_BY_LETTER, getBrowseModes } from './browse-modes';
@@ -52,6 +53,13 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
         ]);
 
         return this.getFilesOf(entries, siteId);
+    }
+
+    protected override async listFiles(
+        { id }: AddonModGlossaryGlossary,
+        options: CoreActivityWSOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        return this.getFilesOf(await this.glossaries.getAllEntries(id, BROWSE_BY_LETTER, options), options.siteId!);
     }
 
     private async downloadComments(

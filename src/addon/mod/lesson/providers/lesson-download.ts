@@ -137,6 +137,12 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         ];
     }
 
+    /** A lesson that is only taken online still tells what somebody did in it. */
+    protected override async readOverview({ id }: AddonModLessonLessonRecord, options: CoreCourseDownloadOptions): Promise<void> {
+        const { attemptscount } = await this.lessons.getAccessInformation(id, options);
+        await this.downloadOwnRetakes(id, attemptscount, options);
+    }
+
     /** Whether the lesson has no password, or the site still takes the one that is stored. */
     private async opensUnasked(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
         const { id } = await this.lessons.getLesson(courseId, module.id, { siteId });

@@ -20,6 +20,10 @@ export class AddonModLtiPrefetchHandler extends CoreCourseActivityPrefetchHandle
 
     async prefetch(): Promise<void> {}
 
+    prefetchOverview({ id }: CoreCourseModuleData, courseId: number, siteId: string): Promise<unknown> {
+        return this.lti.records.get(courseId, id, { siteId });
+    }
+
     invalidateModule(_module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
         return this.lti.records.invalidate(courseId, siteId);
     }

@@ -115,7 +115,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         quiz: AddonModQuizQuizWSData,
         options: CoreCourseDownloadOptions,
     ): Promise<CoreWSExternalFile[]> {
-        const { cmId, courseId, isUpdate, siteId } = options;
+        const { cmId, isUpdate, siteId } = options;
         const [accessInfo, newAttemptAccess, before] = await Promise.all([
             this.quizzes.getQuizAccessInformation(quiz.id, options),
             this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
@@ -136,9 +136,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             isStarted && this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
             // The new attempt is no change that happened since the download.
             isStarted && this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId)),
-            this.quizzes.getCombinedReviewOptions(quiz.id, options),
-            this.utils.ignoreErrors(this.downloadGrade(quiz, courseId, options)),
-            this.downloadBestGrade(quiz, options),
+            this.readResult(quiz, options),
         ]);
         const [files] = await Promise.all([
             this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
@@ -149,6 +147,30 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         }
 
         return files;
+    }
+
+    /** How the user stands, and the attempts to look back at. */
+    protected override async readOverview(quiz: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
+        const [attempts] = await Promise.all([
+            this.quizzes.getUserAttempts(quiz.id, options),
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
+            this.quizzes.getQuizRequiredQtypes(quiz.id, options),
+            this.readResult(quiz, options),
+        ]);
+        const finished = attempts.filter(({ state }) => this.quizzes.isAttemptFinished(state));
+        await Promise.all([
+            this.attempts.getAttemptsFeedbackFiles(quiz, finished, options),
+            ...finished.map((attempt) => this.attempts.prefetchAttempt(quiz, attempt, {}, options)),
+        ]);
+    }
+
+    private async readResult(quiz: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
+        await Promise.all([
+            this.quizzes.getCombinedReviewOptions(quiz.id, options),
+            this.utils.ignoreErrors(this.downloadGrade(quiz, options.courseId, options)),
+            this.downloadBestGrade(quiz, options),
+        ]);
     }
 
     /**

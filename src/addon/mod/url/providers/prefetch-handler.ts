@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseResourceDownload } from '@core/activity/downloads/resource-download';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
 
 import { AddonModUrlProvider } from './url';
 
@@ -13,6 +14,13 @@ export class AddonModUrlPrefetchHandler extends CoreCourseResourceDownload {
 
     isDownloadable(): boolean {
         return false;
+    }
+
+    async prefetchOverview(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+        await Promise.all([
+            this.loadContents(module, courseId, false, siteId),
+            this.records.get(courseId, module.id, { siteId }).catch(() => undefined),
+        ]);
     }
 
     override async downloadOrPrefetch(): Promise<void> {}

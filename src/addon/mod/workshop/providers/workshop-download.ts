@@ -5,6 +5,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { canAssess, canSubmit } from '../classes/work';
@@ -89,6 +90,22 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
             ...[...submissions, ...toAssess].flatMap(filesOf),
             ...feedbackFilesOf([...given, ...received.flat()]),
         ];
+    }
+
+    protected override readOverview({ id }: AddonModWorkshopData, options: CoreCourseDownloadOptions): Promise<unknown> {
+        return Promise.all([
+            this.workshops.getWorkshopAccessInformation(id, options),
+            this.workshops.getUserPlanPhases(id, options),
+        ]);
+    }
+
+    protected override async listFiles(
+        { id, phase, instructauthorsfiles = [], instructreviewersfiles = [] }: AddonModWorkshopData,
+        options: CoreActivityWSOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const submissions = phase > WorkshopPhase.setup ? await this.workshops.getSubmissions(id, options).catch(() => []) : [];
+
+        return [...instructauthorsfiles, ...instructreviewersfiles, ...submissions.flatMap(filesOf)];
     }
 
     private async downloadAssessments(
