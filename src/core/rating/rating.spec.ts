@@ -50,7 +50,7 @@ describe('Ratings', () => {
     it('wait for a connection, one for each item, and then show in what is stored', async () => {
         const sync = TestBed.inject(CoreRatingSyncProvider);
         const keys = vi.fn(() => ['posts']);
-        sync.registerStoredAnswers('mod_forum', keys);
+        sync.registerPlace('mod_forum', { getKeys: keys, read: async () => ({}) });
         setOnline(false);
         expect(await ratings.addRating(row)).toBeNull();
         await ratings.addRating({ ...row, rating: 2 });

@@ -1,6 +1,7 @@
 import { CoreSitesReadingStrategy } from '../sites/records';
+import { convertToElement } from '../utils/dom-html';
 import { CoreTextUtils } from '../utils/text';
-import { escapeForRegex } from '../utils/text-functions';
+import { decodeUriPart, escapeForRegex } from '../utils/text-functions';
 
 /** How an outbox asks what stands in a row's place. */
 export interface CoreOutboxQuestion {
@@ -44,6 +45,27 @@ export function isSameWriting(sent: string, found: string): boolean {
     const shown = new RegExp(`^${pieces.join(SIGNS)}$`);
 
     return pieces.length > 1 && [escaped, sent].some((text) => shown.test(wordsOf(text)));
+}
+
+/**
+ * Whether such texts have the same links, pictures and recordings too. What brings about a state is corrected at times without another
+ * word, while new texts need no such care.
+ */
+export function hasSameLinks(sent: string, found: string): boolean {
+    return getAddresses(sent).join('\n') === getAddresses(found).join('\n');
+}
+
+function getAddresses(html: string): string[] {
+    // Filters add these of their own accord.
+    const linked = convertToElement(html).querySelectorAll('a[href]:not(.autolink), [src]:not(.emoticon)');
+
+    return [...linked].map((element) => {
+        const address = decodeUriPart(element.getAttribute('href') ?? element.getAttribute('src') ?? '').trim();
+        // Files move from the area of drafts, and their addresses differ from reader to reader.
+        const [, file] = /(?:file\.php\/|@@PLUGINFILE@@).*?([^/?#]+)(?:[?#].*)?$/.exec(address) ?? [];
+
+        return file ?? address;
+    });
 }
 
 /** A picture in the place of signs. */

@@ -40,8 +40,10 @@ export type OutboxFate =
     /** The site could not be asked. */
     | 'unknown';
 
-/** What stood in the place of a row that is not in the table, and was sent without an answer. */
-export interface OutboxUnsure {
+/** A row that is not in the table, and was sent without an answer. */
+export interface OutboxUnsure<Row> {
+    content: Row;
+    /** What stood in its place before. */
     newest: number | null;
 }
 
@@ -90,7 +92,11 @@ export class OutboxCourier<Row extends object, Answer> {
      * @param unsure Given if something was sent in its place before without an answer. Whoever tries again must not say it twice.
      * @param note Takes what is to be given as `unsure` next time.
      */
-    async deliverUnstored(row: Row, unsure: OutboxUnsure | undefined, note: (unsure?: OutboxUnsure) => void): Promise<Answer> {
+    async deliverUnstored(
+        row: Row,
+        unsure: OutboxUnsure<Row> | undefined,
+        note: (unsure?: OutboxUnsure<Row>) => void,
+    ): Promise<Answer> {
         const newest = unsure ? unsure.newest : await this.findNewest(row);
         // Other words may be something new, so what was sent before is never made into them.
         const same = unsure && (await this.findArrived({ content: row, newest }));
@@ -101,7 +107,7 @@ export class OutboxCourier<Row extends object, Answer> {
         }
         const refusals: unknown[] = [];
         const sending = this.createSending([row], {
-            wasTaken: !!same?.isPart,
+            wasTaken: !!same?.isPart || (!!unsure && (await this.isReached(unsure.content))),
             uploadOnce: (_name, upload) => upload(),
             refuse: (_row, error) => refusals.push(error),
         });
@@ -113,7 +119,7 @@ export class OutboxCourier<Row extends object, Answer> {
                 note();
                 throw error;
             }
-            note({ newest });
+            note({ content: row, newest });
             const arrived = await this.findArrived({ content: row, newest }).catch(() => undefined);
             if (!arrived || arrived.isPart) {
                 throw error;
@@ -246,6 +252,19 @@ export class OutboxCourier<Row extends object, Answer> {
 
             // Its place may be gone. Whether the row is still wanted shows when it is sent.
             return undefined;
+        }
+    }
+
+    /** Whether a row has brought about its state. What it is corrected to must not count as a change of somebody else's then. */
+    private async isReached(row: Row): Promise<boolean> {
+        try {
+            return !!(await this.options.hasArrived?.(row, this.siteId, false));
+        } catch (error) {
+            if (!this.owner.isRefusal(error)) {
+                throw error;
+            }
+
+            return false;
         }
     }
 

@@ -89,6 +89,12 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     getActivityId?(row: Row): string | number;
 
     /**
+     * Where a row makes something new, if each try would be an item of its own: the forum of a discussion, for example. Where nothing can
+     * be stored, a second try is known by it.
+     */
+    getPlaceId?(row: Row): string | number;
+
+    /**
      * Sends a row, and completes when the site has taken it. It fails with what the site said when the site refuses it, and with
      * an error of `CoreWSError.refused` when there is another reason why it can never be sent, such as a newer
      * version on the site. It must not write the row.
@@ -223,8 +229,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     private readonly submissions = new Set<Submission<Row, Answer>>();
 
-    /** What was sent without being stored, and without an answer, by item. Whoever tries again must not say it twice. */
-    private readonly unsure = new Map<string, OutboxUnsure>();
+    /** What was sent without being stored, and without an answer, by its place. Whoever tries again must not say it twice. */
+    private readonly unsure = new Map<string, OutboxUnsure<Row>>();
 
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
@@ -497,13 +503,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     private sendUnstored(row: Row, rows: OutboxRows<Row>, siteId: string): Promise<Answer> {
-        const item = this.getItemKey(this.options.getItemId(row), siteId);
+        const place = this.getItemKey((this.options.getPlaceId ?? this.options.getItemId)(row), siteId);
 
-        return this.getCourier(rows, siteId).deliverUnstored(row, this.unsure.get(item), (unsure) => {
+        return this.getCourier(rows, siteId).deliverUnstored(row, this.unsure.get(place), (unsure) => {
             if (unsure) {
-                this.unsure.set(item, unsure);
+                this.unsure.set(place, unsure);
             } else {
-                this.unsure.delete(item);
+                this.unsure.delete(place);
             }
         });
     }

@@ -59,6 +59,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly events = this.createOutbox<AddonCalendarOfflineEvent, AddonCalendarEvent>({
         ...this.common,
         table: this.offline.events,
+        getPlaceId: ({ id }) => Math.max(id, 0),
         send: (row, { fresh, wasTaken }) => this.sendEvent(row, Math.max(row.id, 0), fresh, wasTaken),
         amend: (row, { id }, { fresh }) => this.sendEvent(row, id, fresh),
         findOnSite: (row, options) => this.findEvents(row, options),

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -12,6 +13,14 @@ export interface CoreRatingSyncItemResult extends CoreSyncResult {
     itemSet: CoreRatingItemSet;
 }
 
+/** How an activity shows ratings. */
+export interface CoreRatingPlace {
+    /** The cache keys under which its answers are stored that show a rating in their `ratinginfo`. */
+    getKeys(rating: CoreRatingOfflineRecord): string[];
+    /** Reads one of these answers. */
+    read(rating: CoreRatingOfflineRecord, options: CoreOutboxQuestion): Promise<{ ratinginfo?: CoreRatingInfo }>;
+}
+
 /** Sends the ratings that were given offline. */
 @Service()
 export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
@@ -21,7 +30,7 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
     private readonly courses = inject(CoreCourseProvider);
     private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingProvider);
-    private readonly getStoredKeys = new Map<string, (rating: CoreRatingOfflineRecord) => string[]>();
+    private readonly places = new Map<string, CoreRatingPlace>();
 
     readonly outbox = this.createOutbox<CoreRatingOfflineRecord, CoreRatingAnswer>({
         getLabel: () => this.translate.instant('core.rating.ratings'),
@@ -29,9 +38,11 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         getItemId: (row) => this.getItemSetSyncId(itemSetOf(row)),
         getActivityId: ({ instanceid }) => instanceid,
         send: (row, { siteId }) => this.ratings.addRatingOnline(row, siteId),
+        hasArrived: (row, siteId) => this.isGiven(row, siteId),
         updateStored: (row, { answer, change }) =>
-            this.getStoredKeys
-                .get(row.component)?.(row)
+            this.places
+                .get(row.component)
+                ?.getKeys(row)
                 .forEach((key) =>
                     change<{ ratinginfo?: CoreRatingInfo }>(key, ({ ratinginfo }) => {
                         const entry = ratinginfo?.ratings?.find(({ itemid }) => Number(itemid) === row.itemid);
@@ -55,9 +66,8 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         super('CoreRatingSyncProvider', CoreRatingSyncProvider.COMPONENT);
     }
 
-    /** Says under which cache keys the answers of an activity are stored that show a rating in their `ratinginfo`. */
-    registerStoredAnswers(component: string, getKeys: (rating: CoreRatingOfflineRecord) => string[]): void {
-        this.getStoredKeys.set(component, getKeys);
+    registerPlace(component: string, place: CoreRatingPlace): void {
+        this.places.set(component, place);
     }
 
     /** Sends what waits of some ratings. */
@@ -80,6 +90,14 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         itemSetId,
     }: Omit<CoreRatingItemSet, 'courseId'>): string {
         return ['itemSet', component, ratingArea, contextLevel, instanceId, itemSetId].join('#');
+    }
+
+    /** Whether the site has a rating, of which the user would hear that it was refused if the time for rating has ended since. */
+    private async isGiven(row: CoreRatingOfflineRecord, siteId: string): Promise<boolean> {
+        const answer = await this.places.get(row.component)?.read(row, askSite(siteId));
+        const item = answer?.ratinginfo?.ratings?.find(({ itemid }) => Number(itemid) === row.itemid);
+
+        return !!item && Number(item.rating ?? CoreRatingProvider.UNSET_RATING) === row.rating;
     }
 }
 

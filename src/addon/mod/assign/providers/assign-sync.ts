@@ -253,7 +253,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
         return Object.entries(plugindata).every(([name, data]) =>
-            plugins.some((plugin) => name.startsWith(`assignfeedback${plugin.type}`) && this.sender.hasText(plugin, data)),
+            plugins.some((plugin) => name.startsWith(`assignfeedback${plugin.type}`) && this.sender.hasLinkedText(plugin, data)),
         );
     }
 

@@ -6,7 +6,7 @@ import { getPath } from '@core/fileuploader/classes/file-list';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
-import { askSite } from '@providers/sync/arrival';
+import { askSite, hasSameLinks } from '@providers/sync/arrival';
 import { CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -115,8 +115,15 @@ export class AddonModAssignSubmissionSender {
         await this.files.removeDir(folder).catch(() => undefined);
     }
 
-    /** Whether a plug-in on the site has the text that waits for it. */
-    hasText(plugin: AddonModAssignPlugin, data: unknown, isExact = false): boolean {
+    /** Whether a plug-in on the site has the text that waits for it, with its links and pictures. */
+    hasLinkedText(plugin: AddonModAssignPlugin, data: unknown): boolean {
+        return (
+            this.hasText(plugin, data) &&
+            hasSameLinks(this.getText({ plugindata: { data } }), this.assignments.getSubmissionPluginText(plugin))
+        );
+    }
+
+    private hasText(plugin: AddonModAssignPlugin, data: unknown, isExact = false): boolean {
         const text = this.assignments.getSubmissionPluginText(plugin);
 
         if (isText(data) && data.text === data.shown) {

@@ -61,6 +61,8 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     readonly outbox = this.createActivityOutbox<AddonModDataOfflineAction, AddonModDataEntry | undefined>({
         table: this.offline.actions,
         getItemId: ({ dataid, entryid }) => this.getEntrySyncId(dataid, entryid),
+        getPlaceId: ({ dataid, entryid, groupid }) =>
+            entryid < 0 ? `${dataid}#new#${groupid}` : this.getEntrySyncId(dataid, entryid),
         getActivityId: ({ dataid }) => dataid,
         getDraft: ({ action, entryid }) => (action === 'add' ? { entry: entryid } : undefined),
         compare: (a, b) => ORDER.indexOf(a.action) - ORDER.indexOf(b.action) || a.timemodified - b.timemodified,
@@ -85,9 +87,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     constructor() {
         super('AddonModDataSyncProvider', AddonModDataProvider.COMPONENT, 'data');
         // The set of an entry is its database.
-        this.ratings.registerStoredAnswers(AddonModDataSyncProvider.RATED.component, ({ itemsetid, itemid }) => [
-            this.databases.getEntryKey(itemsetid, itemid),
-        ]);
+        this.ratings.registerPlace(AddonModDataSyncProvider.RATED.component, {
+            getKeys: ({ itemsetid, itemid }) => [this.databases.getEntryKey(itemsetid, itemid)],
+            read: ({ itemsetid, itemid }, options) => this.databases.getEntry(itemsetid, itemid, options),
+        });
     }
 
     /** Ratings of entries wait for themselves, yet belong to the database. */

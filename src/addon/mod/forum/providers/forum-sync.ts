@@ -35,6 +35,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     readonly discussions = this.createActivityOutbox<AddonModForumOfflineDiscussionEntry, number>({
         table: this.offline.discussions,
         getItemId: ({ forumid, timecreated }) => this.getNewDiscussionSyncId(forumid, timecreated),
+        getPlaceId: ({ forumid, groupid }) => `${forumid}#${groupid}`,
         getActivityId: ({ forumid }) => forumid,
         getDraft: ({ timecreated }) => ({ newdiscussion: timecreated }),
         compare: (a, b) => a.timecreated - b.timecreated,
@@ -98,9 +99,10 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     constructor() {
         super('AddonModForumSyncProvider', AddonModForumProvider.COMPONENT, 'forum');
-        this.ratings.registerStoredAnswers(AddonModForumSyncProvider.RATED.component, ({ itemsetid }) => [
-            this.forums.getPostsKey(itemsetid),
-        ]);
+        this.ratings.registerPlace(AddonModForumSyncProvider.RATED.component, {
+            getKeys: ({ itemsetid }) => [this.forums.getPostsKey(itemsetid)],
+            read: ({ itemsetid }, options) => this.forums.getDiscussionPosts(itemsetid, options),
+        });
     }
 
     /** Ratings of posts wait for themselves, yet belong to the forum. */

@@ -30,6 +30,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.entries,
         files: this.offline.files,
         getItemId: ({ glossaryid, timecreated }) => `${glossaryid}#${timecreated}`,
+        getPlaceId: ({ glossaryid }) => glossaryid,
         getActivityId: ({ glossaryid }) => glossaryid,
         getDraft: ({ timecreated }) => ({ entry: timecreated }),
         send: async (entry, sending) => {
@@ -49,9 +50,10 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
 
     constructor() {
         super('AddonModGlossarySyncProvider', AddonModGlossaryProvider.COMPONENT, 'glossary');
-        this.ratings.registerStoredAnswers(AddonModGlossarySyncProvider.RATED.component, ({ itemid }) => [
-            this.glossaries.getEntryKey(itemid),
-        ]);
+        this.ratings.registerPlace(AddonModGlossarySyncProvider.RATED.component, {
+            getKeys: ({ itemid }) => [this.glossaries.getEntryKey(itemid)],
+            read: ({ itemid }, options) => this.glossaries.getEntry(itemid, options),
+        });
     }
 
     /** Ratings of entries wait for themselves, yet belong to the glossary. */

@@ -128,9 +128,11 @@ export class AddonModQuizAttemptSender {
     /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
     async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
         const overtaken = this.overtaken.get(row);
-        const [quiz, answers] = await Promise.all([
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row, siteId),
+            this.quizzes.getAttemptSummary(row.id, {}, stored).catch(() => []),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
@@ -138,7 +140,14 @@ export class AddonModQuizAttemptSender {
 
         return {
             name,
-            text: lost.map(([, { answers: own }]) => this.found.toHtml(own)).join(''),
+            text: lost
+                .map(([slot, { answers: own }]) =>
+                    this.found.toHtml(
+                        own,
+                        questions.find((question) => question.slot === slot),
+                    ),
+                )
+                .join(''),
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
             ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
         };

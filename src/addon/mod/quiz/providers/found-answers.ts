@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { removeQuestionPrefix } from '@core/question/classes/names';
+import { fillIn, getAnswerControls } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
@@ -47,18 +48,68 @@ export class AddonModQuizFoundAnswers {
         return [writing, this.texts.escapeHTML(writing)].some((text) => shown.includes(wordsOf(text)));
     }
 
-    /** What was written, to be kept at hand. */
-    toHtml(answers: CoreQuestionAnswers): string {
+    /**
+     * What was written and chosen, to be kept at hand.
+     *
+     * @param question Absent if the device does not have it. Then nobody can say what the numbers of choices stand for.
+     */
+    toHtml(answers: CoreQuestionAnswers, question?: Pick<AddonModQuizQuestionWSData, 'html'>): string {
         // Only what was written in an editor is HTML.
         const isHtml = Number(answers['answerformat']) === 1;
+        const written = getWritings(answers).map(([, text]) => `<p>${isHtml ? text : this.texts.escapeHTML(text)}</p>`);
 
-        return getWritings(answers)
-            .map(([, text]) => `<p>${isHtml ? text : this.texts.escapeHTML(text)}</p>`)
-            .join('');
+        return this.describeChoices(answers, question?.html) + written.join('');
+    }
+
+    /** What was chosen, below its question: "True" alone would tell little. */
+    private describeChoices(answers: CoreQuestionAnswers, html = ''): string {
+        const root = convertToElement(fillIn(html, answers));
+        const chosen = getAnswerControls(root)
+            .filter(({ name }) => !removeQuestionPrefix(name).startsWith('-') && removeQuestionPrefix(name) in answers)
+            .map(({ control }) => getChosenWords(control, root))
+            .filter(Boolean);
+        if (!chosen.length) {
+            return '';
+        }
+        const asked = root.querySelector('.qtext') ?? root.querySelector('.formulation') ?? root;
+        asked.querySelectorAll('select, label, script, .accesshide, .ablock').forEach((part) => part.remove());
+        const items = chosen.map((words) => `<li>${this.texts.escapeHTML(words)}</li>`);
+
+        return `<p>${this.texts.escapeHTML(getWords(asked))}</p><ul>${items.join('')}</ul>`;
     }
 }
 
-/** What was written, by its fields. Numbers of choices tell nobody anything. */
+/** The text of an element, or what its picture shows. */
+const getWords = (element?: Element | null): string =>
+    element?.textContent.replace(/\s+/g, ' ').trim() || element?.querySelector('img')?.alt || '';
+
+function getChosenWords(control: Element, root: Element): string {
+    if (control instanceof HTMLSelectElement) {
+        const option = control.querySelector('option[selected]');
+        const isNone = ['', '0'].includes(option?.getAttribute('value') ?? '') && option === control.options[0];
+        const row = getWords(control.closest('tr')?.querySelector('.text'));
+
+        return isNone ? '' : [row, getWords(option)].filter(Boolean).join(': ');
+    }
+    if (control.matches('[type="radio"][checked], [type="checkbox"][checked]')) {
+        const ids = [control.id, ...(control.getAttribute('aria-labelledby') ?? '').split(' ')];
+        const isLabel = (element: Element) => ids.some((id) => id && (element.id === id || element.getAttribute('for') === id));
+        const label = [...root.querySelectorAll('label, [id]')].find((element) => element !== control && isLabel(element));
+
+        return control.getAttribute('value') === '-1' ? '' : getWords(label ?? control.closest('label'));
+    }
+    // What was put into a place has a number among the things of its group.
+    const place = /\bplace\d+\b/.exec(control.className)?.[0];
+    const number = Number(control.getAttribute('value'));
+    if (!place || !number) {
+        return '';
+    }
+    const group = /\bgroup\d+\b/.exec(control.className)?.[0];
+
+    return getWords(root.querySelector(`.choice${number}${group ? `.${group}` : ''}:not(input)`));
+}
+
+/** What was written, by its fields, and no numbers of choices. */
 const getWritings = (answers: CoreQuestionAnswers): [field: string, text: string][] =>
     Object.entries(answers)
         .map(([field, value]): [string, string] => [field, String(value)])

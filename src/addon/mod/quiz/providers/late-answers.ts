@@ -57,7 +57,7 @@ export class AddonModQuizLateAnswers {
                     itemId: quiz.id,
                     activityId: quiz.id,
                     warning: this.translate.instant(`addon.mod_quiz.${review ? 'warninganswerslate' : 'warningattemptunclear'}`),
-                    text: lost.map(({ answers }) => this.found.toHtml(answers)).join(''),
+                    text: lost.map(({ answers, question }) => this.found.toHtml(answers, question)).join(''),
                     folder: await this.keepFiles(lost, play).catch(() => undefined),
                 },
                 siteId,

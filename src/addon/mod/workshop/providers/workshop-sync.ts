@@ -3,13 +3,14 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { mergeShownText } from '@providers/sites/read-original';
-import { askSite, isSameValue, isSameWriting } from '@providers/sync/arrival';
+import { askSite, CoreOutboxQuestion, hasSameLinks, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
+import { toPoints } from '../classes/work';
 import { SubmissionType } from '../constants';
 import type {
     AddonModWorkshopAssessment,
@@ -20,8 +21,10 @@ import type {
 import { AddonModWorkshopProvider } from './workshop';
 import {
     AddonModWorkshopOfflineAssessment,
+    AddonModWorkshopOfflineAssessmentEvaluation,
     AddonModWorkshopOfflineProvider,
     AddonModWorkshopOfflineSubmission,
+    AddonModWorkshopOfflineSubmissionEvaluation,
 } from './workshop-offline';
 
 /** What is on the site after something was sent: the record as it is there now, if it could be read. */
@@ -42,6 +45,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.submissions,
         files: this.offline.submissionFiles,
         getItemId: ({ submissionid }) => `submission${submissionid}`,
+        getPlaceId: ({ submissionid, workshopid }) => (submissionid < 0 ? `new${workshopid}` : submissionid),
         getActivityId: ({ workshopid }) => workshopid,
         getDraft: ({ action, submissionid }) => (action === 'add' ? { id: submissionid } : undefined),
         // What is deleted needs no changes any more.
@@ -77,17 +81,18 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.submissionEvaluations,
         getItemId: ({ submissionid }) => `evaluation${submissionid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        send: async (row, { siteId, fresh }) => {
+        hasArrived: (row, siteId) => this.isSubmissionEvaluated(row, siteId),
+        send: async (row, { siteId, fresh, wasTaken }) => {
             const { workshopid, submissionid, published, gradeover, sitemodified } = row;
             await this.checkUnchanged(
                 'submission',
                 () => this.workshops.getSubmission(workshopid, submissionid, fresh),
-                sitemodified,
+                wasTaken ? undefined : sitemodified,
             );
             const text = await this.mergeText(
                 'submission',
                 row.feedbacktext,
-                row.shown,
+                wasTaken ? null : row.shown,
                 (original) =>
                     this.workshops.getSubmission(workshopid, submissionid, original).then(({ feedbackauthor }) => feedbackauthor),
                 siteId,
@@ -104,17 +109,18 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.assessmentEvaluations,
         getItemId: ({ assessmentid }) => `assessmentevaluation${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        send: async (row, { siteId, fresh }) => {
+        hasArrived: (row, siteId) => this.isAssessmentEvaluated(row, siteId),
+        send: async (row, { siteId, fresh, wasTaken }) => {
             const { workshopid, assessmentid, weight, gradinggradeover, sitemodified } = row;
             await this.checkUnchanged(
                 'assessment',
                 () => this.workshops.getAssessment(workshopid, assessmentid, fresh),
-                sitemodified,
+                wasTaken ? undefined : sitemodified,
             );
             const text = await this.mergeText(
                 'assessment',
                 row.feedbacktext,
-                row.shown,
+                wasTaken ? null : row.shown,
                 (original) =>
                     this.workshops
                         .getAssessment(workshopid, assessmentid, original)
@@ -215,6 +221,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             known.timemodified !== sitemodified &&
             isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
+            (!wasTaken || hasSameLinks(content, known.content)) &&
             (known.attachmentfiles ?? []).length === files.online.length + files.offline;
         if (isThere) {
             // For the time without a connection, as the site shows it.
@@ -346,6 +353,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             assessment.timemodified !== sitemodified &&
             isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
+            (!wasTaken || hasSameLinks(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '')) &&
             (assessment.feedbackattachmentfiles ?? []).length === files.online.length + files.offline &&
             sent.every((field, index) =>
                 ['grade', 'chosenlevelid', 'peercomment'].every((name) => {
@@ -395,6 +403,51 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 ];
             },
         );
+    }
+
+    // Evaluations. The time of what they are about need not change with them.
+
+    private async isSubmissionEvaluated(row: AddonModWorkshopOfflineSubmissionEvaluation, siteId: string): Promise<boolean> {
+        const { workshopid, submissionid, published, gradeover } = row;
+        const read = (options: CoreOutboxQuestion) => this.workshops.getSubmission(workshopid, submissionid, options);
+        const { grade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
+        const found = await read(askSite(siteId));
+        const isThere =
+            !!found.published === !!published &&
+            this.isGradedAs(gradeover, found.gradeover, grade) &&
+            this.holds(found.feedbackauthor, row);
+
+        return isThere && this.readForScreens(read, siteId);
+    }
+
+    private async isAssessmentEvaluated(row: AddonModWorkshopOfflineAssessmentEvaluation, siteId: string): Promise<boolean> {
+        const { workshopid, assessmentid, weight, gradinggradeover } = row;
+        const read = (options: CoreOutboxQuestion) => this.workshops.getAssessment(workshopid, assessmentid, options);
+        const { gradinggrade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
+        const found = await read(askSite(siteId));
+        const isThere =
+            Number(found.weight) === weight &&
+            this.isGradedAs(gradinggradeover, found.gradinggradeover, gradinggrade) &&
+            this.holds(found.feedbackreviewer, row);
+
+        return isThere && this.readForScreens(read, siteId);
+    }
+
+    private isGradedAs(points: number, percent: number | null | undefined, most: number): boolean {
+        const found = toPoints(percent, most, 5) ?? -1;
+
+        return points < 0 ? found < 0 : Math.abs(found - points) < 0.0001;
+    }
+
+    private holds(found: string | null | undefined, { feedbacktext }: { feedbacktext: string }): boolean {
+        return isSameWriting(feedbacktext, found ?? '') && hasSameLinks(feedbacktext, found ?? '');
+    }
+
+    /** For the time without a connection, as the site shows it. */
+    private async readForScreens(read: (options: CoreOutboxQuestion) => Promise<unknown>, siteId: string): Promise<true> {
+        await read({ siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).catch(() => undefined);
+
+        return true;
     }
 
     /** What a reviewer has written, in one text. */
