@@ -196,6 +196,16 @@ export class Control {
         return [...this.site.state.modules.values()].find((module) => module.modname === modname)!.name;
     }
 
+    /** Has somebody leave a course, or take part in it again. */
+    setMember(username: string, course: number, role?: 'student' | 'teacher'): void {
+        const { id } = this.user(username);
+        if (role) {
+            this.site.state.enrol(id, course, role);
+        } else {
+            this.site.state.unenrol(id, course);
+        }
+    }
+
     /** Changes an activity as a teacher would. Of `settings` only those given change. */
     changeModule(id: number, { settings, ...values }: ModuleChange): void {
         const module = this.site.state.modules.get(id);

@@ -397,6 +397,10 @@ export class SiteState {
         }
     }
 
+    unenrol(userId: number, courseId: number): void {
+        this.memberships.delete(`${userId}:${courseId}`);
+    }
+
     /** Whether the user sees hidden things and may change the course. */
     teaches(user: User, courseId: number): boolean {
         return user.admin || this.enrolment(user.id, courseId)?.role === 'teacher';

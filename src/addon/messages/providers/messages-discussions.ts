@@ -82,6 +82,14 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         return [...unread, ...rest.messages];
     }
 
+    /** Stores what the user wrote to another one and that one has not read, as `getDiscussion` finds it. */
+    async readSent(useridto: number, siteId: string): Promise<void> {
+        const useridfrom = (await this.sites.getSite(siteId)).getUserId();
+        const preSets = { cacheKey: this.getCacheKeyForDiscussion(useridto), getFromCache: false };
+        const limitnum = AddonMessagesSite.LIMIT_MESSAGES;
+        await this.getMessages({ useridfrom, useridto, limitnum, read: 0, limitfrom: 0 }, preSets, false, siteId);
+    }
+
     /**
      * One page of what the user and another one wrote to each other, with what waits to be sent at the end. The numbers tell how many
      * messages of each kind are on the pages before.

@@ -76,6 +76,12 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         getEventData: ({ touserid }) => ({ userId: touserid }),
         send: (row, { siteId }) => this.sendToUser(row, siteId),
         hasArrived: async (row, siteId) => this.marks.hasArrived(await this.marks.ofUser(row, siteId)),
+        cleanUp: async ({ touserid }, siteId, isGivenUp) => {
+            if (!isGivenUp && !(await this.messages.isGroupMessagingEnabledInSite(siteId))) {
+                // So that it still shows if the connection goes again.
+                await this.messages.readSent(touserid, siteId).catch(() => undefined);
+            }
+        },
         describe: async ({ touserid, smallmessage }, siteId) => {
             const profile = await this.users.getProfile(touserid, undefined, true, siteId).catch(() => undefined);
 

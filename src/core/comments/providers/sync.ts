@@ -75,13 +75,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         hasArrived: async (row, siteId) =>
             !(await this.readComments(row, siteId, ({ id }) => Number(id) === row.commentid)).isFound,
         updateStored: (row, { change }) =>
-            change<CoreCommentsPage>(this.getCacheKey(row), (page) => {
-                const left = page.comments.filter(({ id }) => Number(id) !== row.commentid);
-                if (page.count !== undefined) {
-                    page.count -= page.comments.length - left.length;
-                }
-                page.comments = left;
-            }),
+            change<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, [row.commentid])),
         describe: () => this.describeRefusal(),
     });
 
@@ -175,6 +169,10 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
                 throw error;
             }
         }
+        const site = await this.sitesProvider.getSite(siteId);
+        await site
+            .changeStored<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, ids))
+            .catch(() => undefined);
 
         return this.addComment(row, siteId);
     }
@@ -242,6 +240,14 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
             }
         });
     }
+}
+
+function dropComments(page: CoreCommentsPage, ids: readonly number[]): void {
+    const left = page.comments.filter(({ id }) => !ids.includes(Number(id)));
+    if (page.count !== undefined) {
+        page.count -= page.comments.length - left.length;
+    }
+    page.comments = left;
 }
 
 export class CoreCommentsSync extends makeSingleton(CoreCommentsSyncProvider) {}

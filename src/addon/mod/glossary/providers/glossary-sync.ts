@@ -132,5 +132,11 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
                 isEntered = true;
             }
         });
+        // Nothing tells which page of several is the first.
+        change<AddonModGlossaryEntries>(keyOf(NEWEST_FIRST), ({ entries, count }) => {
+            if (entries.length >= Number(count) && !entries.some(({ id }) => Number(id) === answer)) {
+                entries.unshift(entry);
+            }
+        });
     }
 }

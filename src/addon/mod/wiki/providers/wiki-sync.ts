@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreEventSiteData } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
@@ -38,8 +39,6 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
             const id = await this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId);
             // Links to what was missing lead somewhere now.
             await this.wikis.invalidatePage(undefined, siteId).catch(() => undefined);
-            // So that it can still be read if the connection goes again.
-            void this.wikis.getPageContents(id, { siteId }).catch(() => undefined);
 
             return id;
         },
@@ -51,6 +50,12 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         },
         findOnSite: (page, options) => this.findPages(page, options),
         updateStored: (page, stored) => this.enterPage(page, stored),
+        cleanUp: async (page, siteId, isGivenUp) => {
+            if (!isGivenUp) {
+                // So that it can still be read if the connection goes again.
+                await this.readContents(page, siteId).catch(() => undefined);
+            }
+        },
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
         refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
         event: AddonModWikiSyncProvider.AUTO_SYNCED,
@@ -71,6 +76,15 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
                 return { id, isSame: isSameWriting(readPlainPage(page.cachedcontent), readPlainPage(cachedcontent)), answer: id };
             }),
         );
+    }
+
+    private async readContents(page: AddonModWikiNewPage, siteId: string): Promise<void> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const pages = await this.wikis.getSubwikiPages(page, stored);
+        const known = pages.find(({ title }) => isTitled(title, page.title));
+        if (known) {
+            await this.wikis.getPageContents(known.id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+        }
     }
 
     private enterPage(page: AddonModWikiNewPage, { answer, change }: CoreOutboxStoredAnswers<number>): void {
