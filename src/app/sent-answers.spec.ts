@@ -173,6 +173,7 @@ const kinds: Record<string, SentWorkKind> = {
     'page of a questionnaire': {
         activity: 'A feedback form',
         sentBy: 'mod_feedback_process_page',
+        isKept: true,
         make: async (feedbackid, courseid) => {
             const sync = TestBed.inject(AddonModFeedbackSyncProvider);
             const feedbacks = TestBed.inject(AddonModFeedbackProvider);
@@ -196,12 +197,17 @@ const kinds: Record<string, SentWorkKind> = {
     'answer in a lesson': {
         activity: 'Into the harbour at night',
         sentBy: 'mod_lesson_process_page',
+        isKept: true,
         // Each is another try.
         later: 'another',
-        make: async (lessonid, courseid) => {
+        make: async (lessonid, courseid, { site }) => {
             const sync = TestBed.inject(AddonModLessonSyncProvider);
             const lessons = TestBed.inject(AddonModLessonProvider);
-            const pageid = (await lessons.getPages(lessonid)).find(({ page }) => page.title === 'The rope')!.page.id;
+            // Learners are not told the titles.
+            const { pages } = (await site.control.act('teacher', 'mod_lesson_get_pages', { lessonid })) as {
+                pages: { page: { id: number; title: string } }[];
+            };
+            const pageid = pages.find(({ page }) => page.title === 'The rope')!.page.id;
             const step = {
                 lessonid,
                 courseid,
@@ -248,7 +254,7 @@ const kinds: Record<string, SentWorkKind> = {
                     const comment = { assignfeedbackcomments_editor: { text: `<p>${text}</p>`, format: 1 } };
 
                     return TestBed.inject(AddonModAssignOfflineProvider).createGrade(
-                        ...([assignid, userid, courseid, 50, 0, false, '', false, {}, comment] as const),
+                        ...([assignid, userid, courseid, 15, 0, false, '', false, {}, comment] as const),
                     );
                 },
                 read: ['mod_assign_get_submission_status', { assignid, userid }],

@@ -41,6 +41,8 @@ export interface SentWorkKind {
      * writer, and "another" is another piece of work.
      */
     later?: 'refused' | 'another';
+    /** Whether nobody can take it back while it waits. */
+    isKept?: boolean;
     /** Whether nothing of it could be read again if the site refuses it. */
     isWordless?: boolean;
 }
@@ -124,7 +126,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
     };
 
     describe.each(Object.keys(kinds))('%s', (kind) => {
-        const { activity, isWordless, later, sentBy } = kinds[kind];
+        const { activity, isKept, isWordless, later, sentBy } = kinds[kind];
         const is = (alpha: number, omega = 0, refused: string[] = []) => ({
             onSite: [alpha, omega],
             onScreen: [alpha, omega],
@@ -142,7 +144,9 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             const work = await open(kind);
             loseAnswer();
             expect(await work.submit('Alpha')).toBe('kept');
-            expect([await work.withdraw(), await work.look()]).toEqual([false, is(1)]);
+            if (!isKept) {
+                expect([await work.withdraw(), await work.look()]).toEqual([false, is(1)]);
+            }
             await work.syncNow();
             expect(await work.look()).toEqual(is(1));
         });

@@ -215,13 +215,18 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** Without a connection the lesson goes on from there. */
     private enterTaken(row: AddonModLessonPageAttemptRecord, { change }: CoreOutboxStoredAnswers<void>): void {
-        const { answerid, correct, lessonid, pageid, retake, timemodified: timeseen, type, useranswer } = row;
+        const { answerid, correct, earlier, lessonid, pageid, retake, timemodified: timeseen, type, useranswer } = row;
         const { records } = this.lessons;
         const part = this.lessons.getRetakePart(lessonid, retake);
         if (type === LessonStep.question) {
             change<{ attempts: AddonModLessonQuestionAttemptRecord[] }>(
                 records.getAnswerKey(part, 'mod_lesson_get_questions_attempts'),
-                ({ attempts }) => attempts.push({ pageid, answerid, correct, useranswer, timeseen }),
+                ({ attempts }) => {
+                    // It is there already if its answer got lost and the site was asked for it.
+                    if (attempts.filter((attempt) => Number(attempt.pageid) === pageid).length <= earlier) {
+                        attempts.push({ pageid, answerid, correct, useranswer, timeseen });
+                    }
+                },
             );
         } else if (type === LessonStep.structure) {
             change<{ pages: { pageid: number; timeseen: number }[] }>(
