@@ -58,22 +58,21 @@ export class CoreScreen {
         return this.getPage()?.checkVisibility() ?? true;
     }
 
-    /** Runs it once people see the page: at once, or when they come back to it. */
-    protected whenOnScreen(run: () => void): void {
-        const page = this.getPage();
-        if (!page || page.checkVisibility()) {
+    /** Runs it once people see the page, or a part of it: at once, or when they come back to it. */
+    whenOnScreen(run: () => void, part = this.getPage()): void {
+        if (!part || part.checkVisibility()) {
             run();
 
             return;
         }
         const observer = new IntersectionObserver(() => {
-            if (page.checkVisibility()) {
+            if (part.checkVisibility()) {
                 stop();
                 run();
             }
         });
         const stop = this.atEnd(() => observer.disconnect());
-        observer.observe(page);
+        observer.observe(part);
     }
 
     private getPage(): Element | null | undefined {

@@ -139,6 +139,23 @@ describe('CoreWSProvider', () => {
             await expect(free).resolves.toEqual({ free: true });
         });
 
+        it('gives up what is still sent back after a minute, with all that waits behind it', async () => {
+            const answers = [call(), call()].map((answer) => answer.catch((error: Error) => error));
+            const isOver = vi.fn();
+            void Promise.all(answers).then(isOver);
+            for (let passed = 0; passed < 70; passed++) {
+                sent().forEach((request) => tooMany(request));
+                await vi.advanceTimersByTimeAsync(1000);
+            }
+            expect(isOver).toHaveBeenCalledExactlyOnceWith(
+                [0, 1].map(() => expect.objectContaining({ message: 'core.serverconnection' })),
+            );
+
+            const free = call();
+            answerWith({ free: true });
+            await expect(free).resolves.toEqual({ free: true });
+        });
+
         it.each([
             ['nothing', undefined, 5],
             ['zero', '0', 5],

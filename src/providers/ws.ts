@@ -41,7 +41,7 @@ export class CoreWSProvider {
     private readonly translate = inject(TranslateService);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
     private readonly http = new CoreWSHttp();
-    private readonly throttle = new CoreWSThrottle(this.logger);
+    private readonly throttle = new CoreWSThrottle(this.logger, () => this.notReached('core.serverconnection'));
     private readonly transfers = new CoreWSTransfers(this.http, this.logger, (key) => this.translate.instant(key));
 
     /** Calls a web-service function of a site. Features call `read` and `write` of the site instead. */
@@ -60,7 +60,7 @@ export class CoreWSProvider {
         if (this.throttle.isHolding) {
             this.logger.warn('Calls locked, trying later...');
 
-            return this.throttle.hold(() => this.performPost<T>(method, url, fields, preSets));
+            return this.throttle.hold((since) => this.performPost<T>(method, url, fields, preSets, since));
         }
 
         return this.performPost<T>(method, url, fields, preSets);
@@ -188,10 +188,17 @@ export class CoreWSProvider {
         return this.transfers.upload(filePath, options, preSets, onProgress);
     }
 
-    private performPost<T>(method: string, url: string, data: Record<string, unknown>, preSets: CoreWSPreSets): Promise<T> {
+    /** @param heldSince Since when it has waited for a busy site, if it has. */
+    private performPost<T>(
+        method: string,
+        url: string,
+        data: Record<string, unknown>,
+        preSets: CoreWSPreSets,
+        heldSince?: number,
+    ): Promise<T> {
         return preSets.splitRequest
-            ? sendSplit<T>(data, preSets.splitRequest, (slice) => this.performSinglePost(method, url, slice, preSets))
-            : this.performSinglePost<T>(method, url, data, preSets);
+            ? sendSplit<T>(data, preSets.splitRequest, (slice) => this.performSinglePost(method, url, slice, preSets, heldSince))
+            : this.performSinglePost<T>(method, url, data, preSets, heldSince);
     }
 
     private async performSinglePost<T>(
@@ -199,6 +206,7 @@ export class CoreWSProvider {
         url: string,
         data: Record<string, unknown>,
         preSets: CoreWSPreSets,
+        heldSince?: number,
     ): Promise<T> {
         // The site goes by the form; the name in the address is for those who read its log.
         const request = this.client.post(`${url}&wsfunction=${method}`, data, {
@@ -210,7 +218,11 @@ export class CoreWSProvider {
             answer = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
         } catch (error) {
             if (error instanceof HttpErrorResponse && error.status === 429) {
-                return this.throttle.holdUntilTold(() => this.performPost<T>(method, url, data, preSets), error);
+                return this.throttle.holdUntilTold(
+                    (since) => this.performPost<T>(method, url, data, preSets, since),
+                    error,
+                    heldSince,
+                );
             }
             this.logger.warn(`Calling ${method} failed`, describeError(error));
             if (error instanceof HttpErrorResponse && (await this.http.isContentRefused(error.status, preSets.siteUrl))) {

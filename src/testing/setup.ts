@@ -22,9 +22,9 @@ const run = ((globalThis as { quenlarkTestRun?: TestRun }).quenlarkTestRun ??= b
 
 function begin(): TestRun {
     const created: TestRun = { current: 0 };
-    // The emulated browser lacks these.
+    // The emulated browser lacks these, and lays nothing out.
     window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
-    Element.prototype.checkVisibility ??= () => true;
+    Element.prototype.checkVisibility = () => true;
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

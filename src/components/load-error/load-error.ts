@@ -7,6 +7,7 @@ import {
     ElementRef,
     inject,
     input,
+    OnInit,
     output,
     signal,
 } from '@angular/core';
@@ -14,22 +15,34 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import { merge } from 'rxjs';
+import { fromEvent, take } from 'rxjs';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { findRefusal } from '@navigation/screen';
+import { CoreScreen, findRefusal } from '@navigation/screen';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
 /** How soon a silent site is asked again by itself, in milliseconds. That doubles each time. */
 const FIRST_PAUSE = 8000;
 const MAX_PAUSE = 60000;
+
+interface Pause {
+    length: number;
+    end: number;
+}
+
+/** The last pause in each place: some screens take the error away while they try, and show it anew. */
+const pauses = new WeakMap<Element, Pause>();
+
 /** How long a try that was under way when the connection came back may still take, in milliseconds. */
 const ANSWER_TIME = 2500;
 
-/** Says in place of a page's content why there is none, and offers to try again. Does so by itself once there is a connection. */
+/**
+ * Says in place of a page's content why there is none, and offers to try again. Does so by itself once there is a connection, and while a
+ * site is in trouble in growing steps; but not for what the site refuses, nor where nobody sees it.
+ */
 @Component({
     selector: 'core-load-error',
     template: `
@@ -61,7 +74,7 @@ const ANSWER_TIME = 2500;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEmptyBoxComponent, CoreFormatTextDirective, IonButton, IonSpinner, TranslatePipe],
 })
-export class CoreLoadErrorComponent {
+export class CoreLoadErrorComponent implements OnInit {
     /** As `CoreScreen` has it in `loadError`. */
     readonly message = input.required<string>();
     readonly inline = input(false, { transform: booleanAttribute });
@@ -74,20 +87,33 @@ export class CoreLoadErrorComponent {
 
     private readonly destroyRef = inject(DestroyRef);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly screen = new CoreScreen();
     private readonly silence = inject(CoreSiteSilence);
     /** The last try. */
     private trying: Promise<unknown> = Promise.resolve();
-    /** Whether there was a connection again, which the next try is for. */
-    private isDue = false;
-    private pause = FIRST_PAUSE;
+    /** The one since the last quiet try. */
+    private pause?: Pause;
     private timer?: ReturnType<typeof setTimeout>;
+    /** When that ends, as `performance.now()` tells it; long ago while it only waits to be seen. */
+    private timerEnd = Infinity;
 
     constructor() {
-        merge(inject(DeviceNetwork).onConnect(), this.silence.ended)
+        inject(DeviceNetwork)
+            .onConnect()
             .pipe(takeUntilDestroyed())
-            .subscribe(() => void this.useConnection());
-        this.watchSilence();
+            .subscribe(() => {
+                this.pause = undefined;
+                void this.useConnection();
+            });
+        this.silence.ended.pipe(takeUntilDestroyed()).subscribe(() => void this.useConnection());
         this.destroyRef.onDestroy(() => clearTimeout(this.timer));
+    }
+
+    ngOnInit(): void {
+        const last = this.element.parentElement && pauses.get(this.element.parentElement);
+        // One from long ago was of another failure.
+        this.pause = last && performance.now() < last.end + MAX_PAUSE ? last : undefined;
+        this.watchSilence();
     }
 
     protected tryAgain(): void {
@@ -99,6 +125,13 @@ export class CoreLoadErrorComponent {
 
     /** The user can still try it too: what is asked now may be lost. */
     private tryQuietly(): void {
+        const length = Math.min(2 * (this.pause?.length ?? FIRST_PAUSE), MAX_PAUSE);
+        this.pause = { length, end: performance.now() + length };
+        if (this.element.parentElement) {
+            pauses.set(this.element.parentElement, this.pause);
+        }
+        // What is lost now is known to be lost much later.
+        this.watchSilence();
         this.retry.emit((work) => void this.waitFor(work));
     }
 
@@ -109,40 +142,43 @@ export class CoreLoadErrorComponent {
     }
 
     private async useConnection(): Promise<void> {
-        if (this.isDue) {
-            return;
-        }
-        this.isDue = true;
         // A try under way may be what the site has just answered. If not, it began too early, and is lost.
         await promiseWorks(timeoutPromise(this.trying, ANSWER_TIME));
-        // By then this is gone if the content is there.
-        setTimeout(() => {
-            this.isDue = false;
-            if (!this.destroyRef.destroyed) {
-                this.tryQuietly();
-            }
-        });
+        // By then this is gone if the content is there. A site that answers slowly seems to come back with each answer.
+        this.tryLater(this.pause?.end ?? 0);
     }
 
     /** Nobody else may be asking a site that fell silent, and notice that it is back. */
     private watchSilence(): void {
-        if (!this.timer && !this.destroyRef.destroyed && this.silence.isAnySilent()) {
-            this.tryLater();
+        if (this.silence.isAnySilent()) {
+            this.tryLater(this.pause?.end ?? performance.now() + FIRST_PAUSE);
         }
     }
 
-    private tryLater(): void {
+    /** The earliest time that is asked for counts. */
+    private tryLater(time: number): void {
+        if (this.destroyRef.destroyed || this.timerEnd <= time || this.refusal()) {
+            return;
+        }
+        clearTimeout(this.timer);
+        this.timerEnd = time;
         this.timer = setTimeout(() => {
-            if (document.visibilityState !== 'visible' || !this.element.checkVisibility()) {
-                this.tryLater();
+            this.timerEnd = -Infinity;
+            this.whenSeen(() => {
+                this.timerEnd = Infinity;
+                this.tryQuietly();
+            });
+        }, time - performance.now());
+    }
 
-                return;
-            }
-            this.pause = Math.min(this.pause * 2, MAX_PAUSE);
-            this.timer = undefined;
-            // What is lost now is known to be lost much later.
-            this.watchSilence();
-            this.tryQuietly();
-        }, this.pause);
+    private whenSeen(run: () => void): void {
+        if (document.visibilityState === 'visible') {
+            this.screen.whenOnScreen(run, this.element);
+
+            return;
+        }
+        fromEvent(document, 'visibilitychange')
+            .pipe(take(1), takeUntilDestroyed(this.destroyRef))
+            .subscribe(() => this.whenSeen(run));
     }
 }

@@ -18,8 +18,8 @@ export type CoreWaitingWorkOwner = Pick<CoreSyncBaseProvider, 'findWaiting' | 's
 /** How long after a failure, or after the start of the app, waiting work is sent, in milliseconds. It doubles with each failure. */
 const FIRST_DELAY = 5000;
 const MAX_DELAY = 300000;
-/** How long after sending began, in milliseconds, a site that answers again may have answered to that. */
-const ANSWER_TIME = 2500;
+
+const getDelay = (failures: number): number => Math.min(FIRST_DELAY * 2 ** failures, MAX_DELAY);
 
 /** What is known of the work of one account. */
 interface AccountWork {
@@ -30,6 +30,8 @@ interface AccountWork {
     /** Whether there was a reason to send again since that began. */
     isDue: boolean;
     failures: number;
+    /** How often it was sent because a site seemed to answer again, since it last arrived. */
+    revivals: number;
     timer?: ReturnType<typeof setTimeout>;
 }
 
@@ -59,16 +61,12 @@ export class CoreWaitingWork implements CoreCronHandler {
     /** Begins to watch over all accounts. Called once all features are there. */
     watch(): void {
         // What is on its way may be lost, which shows only later. Then it must not wait for as long as after many failures.
-        this.network.onConnect().subscribe(() => this.sendAnew([...this.accounts.values()]));
-        this.silence.ended.subscribe(() => {
-            // A site that answers all but one piece of work would else be sent that again and again, without growing steps.
-            const latest = performance.now() - ANSWER_TIME;
-            this.sendAnew([...this.accounts.values()].filter(({ startedAt }) => startedAt < latest));
-        });
+        this.network.onConnect().subscribe(() => this.sendAnew());
+        this.silence.ended.subscribe(() => this.sendRevived());
         // Who comes back to the app wants to see it done.
         document.addEventListener('visibilitychange', () => {
             if (!document.hidden) {
-                this.sendAnew([...this.accounts.values()]);
+                this.sendAnew();
             }
         });
         // Some of it needs what plug-ins of the site know.
@@ -108,18 +106,27 @@ export class CoreWaitingWork implements CoreCronHandler {
     /** Tries again soon, after work of an account could not be sent. */
     sendLater(siteId: string): void {
         const account = this.getAccount(siteId);
-        account.timer ??= setTimeout(
-            () => {
-                account.timer = undefined;
-                void this.sendIfPossible(siteId);
-            },
-            Math.min(FIRST_DELAY * 2 ** account.failures, MAX_DELAY),
-        );
+        account.timer ??= setTimeout(() => {
+            account.timer = undefined;
+            void this.sendIfPossible(siteId);
+        }, getDelay(account.failures));
     }
 
-    private sendAnew(accounts: AccountWork[]): void {
-        accounts.forEach((account) => this.forgetFailures(account));
+    private sendAnew(): void {
+        this.accounts.forEach((account) => this.forgetFailures(account));
         void this.sendAll();
+    }
+
+    /** A site that answers slowly seems to come back with each answer, also when that is an error. So these steps grow too. */
+    private sendRevived(): void {
+        for (const [siteId, account] of this.accounts) {
+            if (performance.now() - account.startedAt >= getDelay(account.revivals)) {
+                clearTimeout(account.timer);
+                account.timer = undefined;
+                account.failures = Math.min(account.failures, account.revivals++);
+                void this.sendIfPossible(siteId);
+            }
+        }
     }
 
     /** What failed while the session was over need not fail again. */
@@ -130,7 +137,7 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     private forgetFailures(account: AccountWork): void {
         clearTimeout(account.timer);
-        Object.assign(account, { timer: undefined, failures: 0 });
+        Object.assign(account, { timer: undefined, failures: 0, revivals: 0 });
     }
 
     /** Never fails. Without a connection, or one that the user allows for this, the work goes on waiting. */
@@ -157,7 +164,7 @@ export class CoreWaitingWork implements CoreCronHandler {
             } while (account.isDue);
         };
         account.running = run().then(
-            () => void (account.failures = 0),
+            () => void Object.assign(account, { failures: 0, revivals: 0 }),
             (error) => {
                 account.failures++;
                 throw error;
@@ -170,7 +177,7 @@ export class CoreWaitingWork implements CoreCronHandler {
     }
 
     private getAccount(siteId: string): AccountWork {
-        const account = this.accounts.get(siteId) ?? { isDue: false, failures: 0, startedAt: 0 };
+        const account = this.accounts.get(siteId) ?? { isDue: false, failures: 0, revivals: 0, startedAt: 0 };
         this.accounts.set(siteId, account);
 
         return account;

@@ -3,7 +3,9 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { CoreLoggerInstance } from '@providers/logger';
 
 interface HeldCall {
-    send: () => Promise<unknown>;
+    /** Is told since when it waits, to say so if it is sent back again. */
+    send: (since: number) => Promise<unknown>;
+    since: number;
     resolve: (answer: unknown) => void;
     reject: (error: unknown) => void;
 }
@@ -14,6 +16,8 @@ export class CoreWSThrottle {
     static readonly DEFAULT_WAIT = 5;
     /** The most seconds to wait: one site's word holds back the calls to all of them. */
     static readonly LONGEST_WAIT = 60;
+    /** After how many seconds a call that is still sent back fails: somebody may be waiting for it. */
+    static readonly PATIENCE = 60;
     /** Milliseconds between two calls that were held. */
     static readonly PACE = 200;
 
@@ -22,21 +26,30 @@ export class CoreWSThrottle {
     private wait = 0;
     private draining = false;
 
-    constructor(private readonly logger: CoreLoggerInstance) {}
+    /** @param makeError Makes the error of a call that waited in vain. */
+    constructor(
+        private readonly logger: CoreLoggerInstance,
+        private readonly makeError: () => Error,
+    ) {}
 
     get isHolding(): boolean {
         return this.queue.length > 0;
     }
 
     /** Sends the call in its turn. */
-    hold<T>(send: () => Promise<T>): Promise<T> {
+    hold<T>(send: (since: number) => Promise<T>, since = performance.now()): Promise<T> {
         return new Promise<T>((resolve, reject) => {
-            this.queue.push({ send, resolve: resolve as HeldCall['resolve'], reject });
+            this.queue.push({ send, since, resolve: resolve as HeldCall['resolve'], reject });
         });
     }
 
-    holdUntilTold<T>(send: () => Promise<T>, refusal: HttpErrorResponse): Promise<T> {
-        const answer = this.hold(send);
+    /** @param since Given if it was held before. */
+    holdUntilTold<T>(send: (since: number) => Promise<T>, refusal: HttpErrorResponse, since?: number): Promise<T> {
+        const answer = this.hold(send, since);
+        this.giveUp();
+        if (!this.isHolding) {
+            return answer;
+        }
         if (this.wait) {
             this.logger.warn('Calls locked, trying later...');
 
@@ -55,6 +68,14 @@ export class CoreWSThrottle {
         return answer;
     }
 
+    /** Others wait behind the one that was sent back, and would be as well. */
+    private giveUp(): void {
+        const latest = performance.now() - CoreWSThrottle.PATIENCE * 1000;
+        const calls = this.queue.splice(0);
+        this.queue.push(...calls.filter(({ since }) => since > latest));
+        calls.filter(({ since }) => since <= latest).forEach(({ reject }) => reject(this.makeError()));
+    }
+
     /** Lets one held call go at a time, without waiting for its answer. */
     private async drain(): Promise<void> {
         if (this.draining) {
@@ -64,7 +85,7 @@ export class CoreWSThrottle {
         while (this.queue.length && !this.wait) {
             await new Promise((resolve) => setTimeout(resolve, CoreWSThrottle.PACE));
             const call = this.wait ? undefined : this.queue.shift();
-            call?.send().then(call.resolve, call.reject);
+            call?.send(call.since).then(call.resolve, call.reject);
         }
         this.draining = false;
         this.logger.warn(`Retry queue has stopped with ${this.queue.length} calls and ${this.wait} timeout secs.`);
