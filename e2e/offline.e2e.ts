@@ -168,6 +168,17 @@ test(
         await page.reload();
         expect(await builds(page)).toEqual(['Two', 'Two']);
         await other.close();
+
+        // Nor does one that is opened later take the screens away from the first.
+        const later = await context.newPage();
+        await later.goto(address);
+        await expect(later).toHaveTitle('Two');
+        expect([await builds(later), await builds(page), await page.evaluate(isWaiting)]).toEqual([
+            ['Two', 'Two'],
+            ['Two', 'Two'],
+            true,
+        ]);
+        await later.close();
         await page.reload();
         await expect(page).toHaveTitle('Three');
         expect(await builds(page)).toEqual(['Three', 'Three']);

@@ -151,3 +151,29 @@ test('a tab that hangs gives the data away, and gets them back once it reacts ag
     await expect(app.locator('.core-course-open').first()).toBeVisible();
     await expect(useHere(other)).toBeVisible();
 });
+
+test('a tab that sleeps together with its worker keeps nobody waiting for ever, and gives the data away when it is closed', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    // Neither the page nor its worker hears anything.
+    const other = await context.newPage();
+    await other.addInitScript(() => {
+        const { postMessage } = BroadcastChannel.prototype;
+        BroadcastChannel.prototype.postMessage = function (message: { type?: string }) {
+            if (message.type !== 'claim') {
+                postMessage.call(this, message);
+            }
+        };
+    });
+    await other.goto('/');
+    await useHere(other).click();
+    await expect(useHere(other)).toBeHidden();
+    await expect(useHere(other)).toBeVisible({ timeout: 30_000 });
+    await expect(other.getByText('Close other windows of this browser')).toBeVisible();
+
+    await app.close();
+    await expect(other.locator('.core-course-open').first()).toBeVisible();
+});

@@ -22,7 +22,7 @@ interface WorkerFetchEvent extends WorkerEvent {
 
 interface WorkerMessageEvent extends WorkerEvent {
     data: { type: 'claim'; build: number } | { type: 'keep'; inUse: string[] } | { type: 'takeover' };
-    source: { postMessage(message: unknown): void } | null;
+    source: { id: string; postMessage(message: unknown): void } | null;
 }
 
 interface WorkerNoticeEvent extends WorkerEvent {
@@ -30,6 +30,7 @@ interface WorkerNoticeEvent extends WorkerEvent {
 }
 
 interface WorkerClient {
+    id: string;
     frameType: string;
     url: string;
     postMessage(message: unknown, transfer?: Transferable[]): void;
@@ -78,7 +79,7 @@ worker.addEventListener('message', (event) => {
             source?.postMessage({ type: 'otherbuild', build: QL_BUILD.id });
         }
     } else if (data.type === 'takeover') {
-        event.waitUntil(worker.skipWaiting());
+        event.waitUntil(takeOver(source));
     } else if (data.type === 'keep') {
         event.waitUntil(
             app.keep(data.inUse).catch((error) => console.warn('The app cannot be kept for offline use yet:', error)),
@@ -146,7 +147,7 @@ let hasGivenWay = false;
 
 /**
  * Loads the app again once the next build has started. A page that was loaded any earlier could still be served by this worker, and
- * would stay empty when that is stopped.
+ * would stay empty when that is stopped. If the next build leaves the app to another page that is open, so does this one.
  */
 const GIVE_WAY = `<!doctype html><script>
     navigator.serviceWorker.getRegistration().then(({ waiting }) => {
@@ -154,16 +155,22 @@ const GIVE_WAY = `<!doctype html><script>
             return location.reload();
         }
         waiting.onstatechange = () => waiting.state === 'activated' && location.reload();
+        navigator.serviceWorker.onmessage = ({ data }) => data.type === 'inuse' && location.reload();
+        navigator.serviceWorker.startMessages();
         waiting.postMessage({ type: 'takeover' });
     });
 </script>`;
 
 async function serveApp(name: string, request: Request): Promise<Response> {
-    if (request.mode === 'navigate' && !hasGivenWay && worker.registration.waiting && (await isOnlyPage())) {
-        hasGivenWay = true;
+    if (request.mode === 'navigate' && worker.registration.waiting) {
+        const mayGiveWay = (await getPages()).length <= 1;
+        if (mayGiveWay && !hasGivenWay) {
+            hasGivenWay = true;
 
-        // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
-        return new Response(GIVE_WAY, { headers: { 'Content-Type': 'text/html', Refresh: '10' } });
+            // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
+            return new Response(GIVE_WAY, { headers: { 'Content-Type': 'text/html', Refresh: '10' } });
+        }
+        hasGivenWay &&= mayGiveWay;
     }
 
     return (
@@ -197,8 +204,17 @@ async function getPages(): Promise<WorkerClient[]> {
     return pages.filter(({ frameType }) => frameType === 'top-level');
 }
 
-async function isOnlyPage(): Promise<boolean> {
-    return (await getPages()).length <= 1;
+/**
+ * Starts this build in place of the one before, for a page that has loaded nothing yet. While that was being opened, nobody could tell
+ * whether the one page there was is the one that it replaces, or another tab, whose screens this build does not have.
+ */
+async function takeOver(source: WorkerMessageEvent['source']): Promise<void> {
+    const others = (await getPages()).filter(({ id }) => id !== source?.id);
+    if (others.length) {
+        source?.postMessage({ type: 'inuse' });
+    } else {
+        await worker.skipWaiting();
+    }
 }
 
 /** Lets the page that had a notification shown know that it was clicked, or else the one that it opens. */

@@ -15,6 +15,8 @@ export type StoreMessage =
     | { type: 'ask' }
     | { type: 'present' }
     | { type: 'claim' }
+    /** The tab that has the data finishes what is under way. */
+    | { type: 'releasing' }
     /** The tab that has the data does not react any more, but its worker has let go of the files. */
     | { type: 'freed' }
     | { type: 'account'; siteId?: string };

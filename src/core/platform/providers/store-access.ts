@@ -26,15 +26,19 @@ export interface CoreStoreHolder {
  * - `here`: this tab has them.
  * - `elsewhere`: another tab has them, and this one offers to take them over.
  * - `taking`: the other tab was asked to let go.
+ * - `asleep`: it was, and does not answer. Browsers put tabs to sleep together with their workers and their files.
  * - `failed`: there are data, but they cannot be opened.
  */
-export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'failed';
+export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'asleep' | 'failed';
 
 /** Of the lock that the tab with the data holds. */
 const NAME = 'quenlark-store';
 
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
 const CLOSING_TIME = 3000;
+
+/** How long a tab may say nothing when it is asked to let go, in milliseconds. Where only its page hangs, its worker does sooner. */
+const SLEEP_TIME = 12000;
 
 /**
  * The stored data belong to one tab at a time. This is where the tabs agree on which.
@@ -53,6 +57,7 @@ export class CoreStoreAccess {
     private holder!: CoreStoreHolder;
     private channel?: BroadcastChannel;
     private request?: AbortController;
+    private sleepTimer?: ReturnType<typeof setTimeout>;
     /** Set as long as this tab has the data, and nobody has asked for them. */
     private letGo?: () => void;
     private taking: Promise<void> = Promise.resolve();
@@ -100,6 +105,13 @@ export class CoreStoreAccess {
     takeOver(): void {
         this.currentState.set('taking');
         this.send({ type: 'claim' });
+        clearTimeout(this.sleepTimer);
+        this.sleepTimer = setTimeout(() => this.currentState() === 'taking' && this.currentState.set('asleep'), SLEEP_TIME);
+    }
+
+    /** Whether this tab has asked for the data, and waits for them still. */
+    private isTaking(): boolean {
+        return ['taking', 'asleep'].includes(this.currentState());
     }
 
     private receive(message: StoreMessage): void {
@@ -110,7 +122,7 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'present':
-                if (this.currentState() === 'taking') {
+                if (this.isTaking()) {
                     // It was still starting when it was asked.
                     this.send({ type: 'claim' });
                 }
@@ -118,14 +130,21 @@ export class CoreStoreAccess {
                 break;
             case 'claim':
                 if (this.letGo) {
+                    this.send({ type: 'releasing' });
                     void this.release(this.letGo);
                 } else if (this.currentState() !== 'failed') {
                     this.currentState.set('elsewhere');
                     this.requestData();
                 }
                 break;
+            case 'releasing':
+                clearTimeout(this.sleepTimer);
+                if (this.isTaking()) {
+                    this.currentState.set('taking');
+                }
+                break;
             case 'freed':
-                if (this.currentState() === 'taking' && !this.letGo) {
+                if (this.isTaking() && !this.letGo) {
                     this.requestData(true);
                 }
                 break;

@@ -27,7 +27,12 @@ import { CoreStoreHealth } from '../../providers/store-health';
                 }
                 @case ('elsewhere') {
                     <h1 id="core-store-notice-title">{{ 'core.platform.openelsewhere' | translate }}</h1>
-                    <p>{{ 'core.platform.openelsewheredetail' | translate }}</p>
+                    <p role="status">
+                        {{
+                            (access.state() === 'asleep' ? 'core.platform.cannotopendetail' : 'core.platform.openelsewheredetail')
+                                | translate
+                        }}
+                    </p>
                     @if (access.state() === 'taking') {
                         <p role="status"><ion-spinner aria-hidden="true" /> {{ 'core.platform.takingover' | translate }}</p>
                     } @else {
@@ -52,6 +57,7 @@ export class CoreStoreNoticeComponent {
                 return 'failed';
             case 'elsewhere':
             case 'taking':
+            case 'asleep':
                 return 'elsewhere';
             default:
                 return this.health.rescue() ? 'rescued' : undefined;
