@@ -19,6 +19,20 @@ import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
 import { AddonModLessonProvider } from '@addon/mod/lesson/providers/lesson';
 import { LessonStep } from '@addon/mod/lesson/providers/lesson-offline';
 import { AddonModLessonSyncProvider } from '@addon/mod/lesson/providers/lesson-sync';
+import { AddonModH5PActivityModule } from '@addon/mod/h5pactivity/h5pactivity.module';
+import { AddonModH5PActivityProvider } from '@addon/mod/h5pactivity/providers/h5pactivity';
+import { AddonModH5PActivitySyncProvider } from '@addon/mod/h5pactivity/providers/sync';
+import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
+import { AddonModQuizProvider } from '@addon/mod/quiz/providers/quiz';
+import { AddonModQuizHelperProvider } from '@addon/mod/quiz/providers/quiz-helper';
+import { AddonModQuizOfflineProvider } from '@addon/mod/quiz/providers/quiz-offline';
+import { AddonModQuizSyncProvider } from '@addon/mod/quiz/providers/quiz-sync';
+import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
+import { AddonModScormProvider } from '@addon/mod/scorm/providers/scorm';
+import { AddonModScormHelperProvider } from '@addon/mod/scorm/providers/scorm-helper';
+import { AddonModScormOfflineProvider } from '@addon/mod/scorm/providers/scorm-offline';
+import { AddonModScormSyncProvider } from '@addon/mod/scorm/providers/scorm-sync';
+import { AddonModScormModule } from '@addon/mod/scorm/scorm.module';
 import { AddonModSurveyProvider } from '@addon/mod/survey/providers/survey';
 import { AddonModSurveyOfflineProvider } from '@addon/mod/survey/providers/survey-offline';
 import { AddonModSurveySyncProvider } from '@addon/mod/survey/providers/survey-sync';
@@ -29,11 +43,18 @@ import { AddonModWorkshopModule } from '@addon/mod/workshop/workshop.module';
 import { AddonNotesProvider } from '@addon/notes/providers/notes';
 import { AddonNotesOfflineProvider } from '@addon/notes/providers/notes-offline';
 import { AddonNotesSyncProvider } from '@addon/notes/providers/notes-sync';
+import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
+import { AddonQtypeModule } from '@addon/qtype/qtype.module';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOfflineProvider } from '@core/course/providers/offline';
 import { CoreCourseSyncProvider } from '@core/course/providers/sync';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { convertToElement } from '@providers/utils/dom-html';
 import { describeFates, SentWorkKind } from '@testing/sent-work';
 
 const STUDENT = 2;
@@ -237,6 +258,134 @@ const kinds: Record<string, SentWorkKind> = {
             };
         },
     },
+    'answer in a quiz': {
+        activity: 'Every kind of question',
+        sentBy: 'mod_quiz_process_attempt',
+        isKept: true,
+        needsDevice: true,
+        make: async (quizid, courseid, { site, getModule }) => {
+            const name = 'Every kind of question';
+            site.control.changeModule(site.control.findModule(name), { settings: { allowofflineattempts: true } });
+            const module = await getModule(name);
+            await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, courseid, true);
+            const sync = TestBed.inject(AddonModQuizSyncProvider);
+            const quizzes = TestBed.inject(AddonModQuizProvider);
+            const quiz = await quizzes.getQuiz(courseid, module.id);
+            const [accessInfo, attempts] = await Promise.all([
+                quizzes.getQuizAccessInformation(quizid),
+                quizzes.getUserAttempts(quizid),
+            ]);
+            const preflight = { quiz, accessInfo, attempt: attempts.at(-1), preflightData: {}, offline: true };
+            const attempt = await TestBed.inject(AddonModQuizHelperProvider).getAndCheckPreflightData(preflight);
+            const stored = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
+            const isEssay = ({ html, type }: { html: string; type: string }) => type === 'essay' && html.includes('attachments');
+            const pick = (questions: { html: string; type: string }[]) =>
+                questions.filter(isEssay).flatMap(({ html }) => /Alpha|Omega/.exec(html)?.[0] ?? []);
+
+            return {
+                sync,
+                outbox: sync.outbox as never,
+                write: async (text) => {
+                    const questions = await quizzes.getAttemptSummary(attempt.id, preflight.preflightData, stored);
+                    const { html, slot } = questions.find(isEssay)!;
+                    const answers = TestBed.inject(CoreQuestionHelperProvider).getAnswersFromForm(convertToElement(html));
+                    answers[`q${attempt.uniqueid}:${slot}_answer`] = `<p>${text}</p>`;
+                    await quizzes.processAttempt({ ...preflight, attempt }, answers);
+
+                    return TestBed.inject(AddonModQuizOfflineProvider).getAttemptById(attempt.id);
+                },
+                read: [
+                    'mod_quiz_get_attempt_summary',
+                    { attemptid: attempt.id, preflightdata: [{ name: 'confirmdatasaved', value: '1' }] },
+                ],
+                pick: ({ questions }: { questions: Parameters<typeof pick>[0] }) => pick(questions),
+                show: async () => pick(await quizzes.getAttemptSummary(attempt.id, preflight.preflightData, stored)),
+            };
+        },
+    },
+    'score of a package': {
+        activity: 'Safe on the shore',
+        sentBy: 'mod_scorm_insert_scorm_tracks',
+        isKept: true,
+        isWordless: true,
+        needsDevice: true,
+        staysWhenRefused: true,
+        make: async (scormid, courseid, { site, siteId }) => {
+            const sync = TestBed.inject(AddonModScormSyncProvider);
+            const offline = TestBed.inject(AddonModScormOfflineProvider);
+            const scorms = TestBed.inject(AddonModScormProvider);
+            const scorm = await scorms.records.get(courseid, site.control.findModule('Safe on the shore'));
+            const scoid = (await scorms.getScos(scormid)).find(({ scormtype }) => scormtype === 'sco')!.id;
+            const getWaiting = () => offline.tracks.getAll({ scormid, synced: 0 }, siteId);
+
+            return {
+                sync,
+                // Packages report values one by one, so there is no row for all of them.
+                outbox: {
+                    submit: async ({ value }: { value: string }) => {
+                        const { attempt } = await TestBed.inject(AddonModScormHelperProvider).open(
+                            scorm,
+                            'normal',
+                            false,
+                            siteId,
+                        );
+                        const track = { scoid, element: 'cmi.core.lesson_location', value };
+                        await offline.saveTracks(scorm, attempt, [track], siteId);
+                        await sync.syncActivity(scormid, siteId).catch(() => undefined);
+
+                        return { sent: !(await getWaiting()).length };
+                    },
+                    openRows: async () => ({ getAll: getWaiting }),
+                } as never,
+                write: (value) => ({ value }),
+                read: ['mod_scorm_get_scorm_user_data', { scormid, attempt: 1 }],
+                pick: ({ data }: { data: { scoid: number; userdata: { element: string; value: string }[] }[] }) =>
+                    data.flatMap(({ userdata }) => userdata.filter(({ element }) => element === 'cmi.core.lesson_location')),
+                show: async () => Object.values(await scorms.getScormUserData(scormid, 1)),
+            };
+        },
+    },
+    'result of interactive content': {
+        activity: 'What pulls the water?',
+        sentBy: 'core_xapi_statement_post',
+        isKept: true,
+        isWordless: true,
+        // Each is another try.
+        later: 'another',
+        make: async (activityid, courseid, { site }) => {
+            const sync = TestBed.inject(AddonModH5PActivitySyncProvider);
+            const activities = TestBed.inject(AddonModH5PActivityProvider);
+            const { context } = await activities.records.get(courseid, site.control.findModule('What pulls the water?'));
+            const { email } = await TestBed.inject(CoreUserProvider).getProfile(STUDENT);
+            const pick = (attempts: { rawscore?: number }[]) => attempts.flatMap(({ rawscore }) => nameOf(rawscore, 7, 8));
+            const statement = {
+                actor: { mbox: `mailto:${email}` },
+                verb: { id: 'http://adlnet.gov/expapi/verbs/answered' },
+                object: { id: `${site.url}/xapi/activity/${context}` },
+            };
+            const row = {
+                contextid: context,
+                id: 1,
+                component: AddonModH5PActivityProvider.TRACK_COMPONENT,
+                courseid,
+                activityid,
+            };
+
+            return {
+                sync,
+                outbox: sync.outbox as never,
+                write: (text) => {
+                    const result = { score: { raw: text === 'Alpha' ? 7 : 8, max: 10 } };
+
+                    return { ...row, extra: '', statements: JSON.stringify([{ ...statement, result }]) };
+                },
+                read: ['mod_h5pactivity_get_attempts', { h5pactivityid: activityid }],
+                pick: ({ usersattempts }: { usersattempts: { attempts: { rawscore?: number }[] }[] }) =>
+                    pick(usersattempts.flatMap(({ attempts }) => attempts)),
+                show: async () => pick((await activities.getUserAttempts(activityid)).attempts),
+            };
+        },
+    },
     grade: {
         activity: 'Sketches of a stone',
         by: 'teacher',
@@ -349,7 +498,13 @@ describe('What was answered and judged has one fate:', () => {
             AddonModChoiceModule,
             AddonModFeedbackModule,
             AddonModForumModule,
+            AddonModH5PActivityModule,
             AddonModLessonModule,
+            AddonModQuizAccessRulesModule,
+            AddonModQuizModule,
+            AddonModScormModule,
+            AddonQbehaviourModule,
+            AddonQtypeModule,
             AddonModSurveyModule,
             AddonModWorkshopModule,
         ],

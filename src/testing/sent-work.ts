@@ -43,6 +43,10 @@ export interface SentWorkKind {
     later?: 'refused' | 'another';
     /** Whether nobody can take it back while it waits. */
     isKept?: boolean;
+    /** Whether it is always done on the device first. */
+    needsDevice?: boolean;
+    /** Whether it stays on the device when the site refuses it, until the user gives it up. */
+    staysWhenRefused?: boolean;
     /** Whether nothing of it could be read again if the site refuses it. */
     isWordless?: boolean;
 }
@@ -126,7 +130,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
     };
 
     describe.each(Object.keys(kinds))('%s', (kind) => {
-        const { activity, isKept, isWordless, later, sentBy } = kinds[kind];
+        const { activity, isKept, isWordless, later, needsDevice, sentBy, staysWhenRefused } = kinds[kind];
         const is = (alpha: number, omega = 0, refused: string[] = []) => ({
             onSite: [alpha, omega],
             onScreen: [alpha, omega],
@@ -183,7 +187,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             expect(await work.look()).toEqual(later === 'refused' ? is(1, 0, ['Omega']) : is(0, 1));
         });
 
-        it.skipIf(!activity)('refused, and activity gone', async () => {
+        it.skipIf(!activity || staysWhenRefused)('refused, and activity gone', async () => {
             const work = await open(kind);
             setOnline(false);
             await work.submit('Alpha');
@@ -199,7 +203,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             expect(await work.look()).toEqual(is(0, 0, ['Alpha']));
         });
 
-        it('tapped twice where nothing may be stored', async () => {
+        it.skipIf(needsDevice)('tapped twice where nothing may be stored', async () => {
             vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true);
             const work = await open(kind);
             const [first, second] = await work.submitTwice();

@@ -401,6 +401,25 @@ describe('What students hand in and get back', () => {
         });
     });
 
+    it('brings a corrected link of a comment also when its sending breaks off', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const { id, course } = await tests.getModule('Sketches of a stone');
+        const assignments = TestBed.inject(AddonModAssignProvider);
+        const assign = await assignments.getAssignment(course!, id);
+        const [{ userid }] = (await assignments.getSubmissions(assign.id)).submissions!;
+        const give = async (failure: 'truncated' | 'cut', page: string) => {
+            tests.site.control.fail(failure, 'mod_assign_submit_grading_form', 1);
+            const text = `<p>Read <a href="https://shore.example/${page}">this</a>.</p>`;
+            const comment = { assignfeedbackcomments_editor: { text, format: 1 } };
+            await assignments.submitGradingForm(assign.id, userid!, course!, 11, 0, false, '', false, {}, comment);
+        };
+        await give('truncated', 'stones');
+        await give('cut', 'shells');
+        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(siteId);
+        const status = await assignments.getSubmissionStatus(assign.id, { userId: userid, readingStrategy: FRESH });
+        expect(JSON.stringify(status.feedback)).toContain('/shells');
+    });
+
     it('takes no comment over one that the grader never saw, nor over languages that the device did not know', async () => {
         await logIn(tests.site.url, 'teacher');
         const { id, course } = await tests.getModule('Sketches of a stone');

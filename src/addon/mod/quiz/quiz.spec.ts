@@ -511,6 +511,24 @@ describe('An attempt that is made offline', () => {
         });
     });
 
+    it('is given back by the words of what was chosen when the quiz is hidden before it arrives', async () => {
+        const play = await takeAway(LIGHTS);
+        const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
+        await answer(play, 0, { '1_answer': '1' });
+        await answer(play, 1, { '4_sub0': '1' });
+        tests.site.control.changeModule(play.quiz.coursemodule, { visible: false });
+        setOnline(true);
+        await TestBed.inject(AddonModQuizSyncProvider).syncWaiting(tests.siteId);
+        const [{ text = '' }] = await getRefused(play);
+        const given = [...convertToElement(text).querySelectorAll('li')].map((item) => item.textContent);
+        const [first, , , last] = questions.map(({ html }) => convertToElement(html));
+        expect(given).toEqual([
+            first.querySelector('input[value="1"] + label')!.textContent,
+            expect.stringMatching(`: ${last.querySelector('option[value="1"]')!.textContent}$`),
+        ]);
+        expect(text).toContain(first.querySelector('.qtext')!.textContent.trim());
+    });
+
     it('loses no answer that was saved, however often the app is killed', async () => {
         let play = await takeAway(LIGHTS);
         const { id } = play.attempt;

@@ -2,8 +2,10 @@ import { TestBed } from '@angular/core/testing';
 
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -88,6 +90,24 @@ describe('Workshops', () => {
         setOnline(false);
         const helper = TestBed.inject(AddonModWorkshopHelperProvider);
         expect((await helper.getUserSubmission(workshop.id))?.title).toBe('Pebbles');
+    });
+
+    it('take the correction of a work whose answer got lost where nothing may be stored', async () => {
+        vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true);
+        const workshop = await getWorkshop();
+        const { addSubmissionOnline } = AddonModWorkshopProvider.prototype;
+        vi.spyOn(AddonModWorkshopProvider.prototype, 'addSubmissionOnline').mockImplementationOnce(async function (
+            this: AddonModWorkshopProvider,
+            ...args
+        ) {
+            await addSubmissionOnline.apply(this, args);
+            tests.site.control.fail('cut');
+            throw CoreWSError.notReached('The answer got lost.');
+        });
+        await expect(submit(workshop, { title: 'Pebles' })).rejects.toBeDefined();
+        tests.site.control.behave();
+        expect(await submit(workshop, { submissionid: -8 })).toMatchObject({ sent: true });
+        expect((await readSite(workshop.id)).map(({ title }) => title)).toEqual(['Pebbles']);
     });
 
     it('get a corrected file of the same name and length, also when its sending breaks off', async () => {

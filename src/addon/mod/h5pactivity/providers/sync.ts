@@ -30,6 +30,13 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         compare: (a, b) => a.id - b.id,
         send: ({ component, statements }, { siteId }) => this.xapi.postStatementsOnline(component, statements, siteId),
         findOnSite: (row, { siteId }) => this.findAttempts(row, siteId),
+        cleanUp: async ({ activityid }, siteId, isGivenUp) => {
+            if (!isGivenUp) {
+                // So that the result shows if the connection goes again.
+                const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+                await this.activities.getUserAttempts(activityid, options).catch(() => undefined);
+            }
+        },
         describe: ({ extra }) => ({ name: extra }),
         refresh: async ([{ activityid }], siteId) => this.activities.records.invalidateAnswers(activityid, siteId),
         event: AddonModH5PActivitySyncProvider.AUTO_SYNCED,
