@@ -12,6 +12,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreWSError } from '@providers/ws';
 
+import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
@@ -184,12 +185,13 @@ export class AddonModAssignSubmissionSender {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
         const plugins = this.helper.getSubmissionPlugins(assign, submission);
-        const isReadable = ({ type }: AddonModAssignPlugin) => !row.sources?.[type]?.length || this.plugins.hasHandler(type);
+        const sources = row.sources ?? findSources(row, plugins);
+        const isReadable = ({ type }: AddonModAssignPlugin) => !sources[type]?.length || this.plugins.hasHandler(type);
         if (!plugins.every(isReadable)) {
             // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
             throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
         }
-        const waiting = { ...row, wasTaken };
+        const waiting = { ...row, sources, wasTaken };
         await Promise.all(
             plugins.map((plugin) =>
                 this.plugins.preparePluginSyncData(assign, submission, plugin, waiting, data, siteId, uploadOnce),
@@ -252,6 +254,24 @@ export class AddonModAssignSubmissionSender {
 
         return this.textUtils.cleanTags(html).replace(/\s+/g, '') + pictures.join('').toLowerCase();
     }
+}
+
+/** The names that the app's own plug-ins give to what they store. */
+const OWN_NAMES: AddonModAssignPluginSources = { onlinetext: ['onlinetext_editor'], file: ['files_filemanager'], comments: [] };
+
+/** What comes from which plug-in, for rows of older versions of the app. What is not the app's own belongs to plug-ins of the site. */
+function findSources({ plugindata }: Row, plugins: AddonModAssignPlugin[]): AddonModAssignPluginSources {
+    const own = new Set(Object.values(OWN_NAMES).flat());
+    const foreign = plugins.map(({ type }) => type).filter((type) => !Object.hasOwn(OWN_NAMES, type));
+    const sources: AddonModAssignPluginSources = { ...OWN_NAMES };
+    for (const name of Object.keys(plugindata).filter((key) => !own.has(key))) {
+        const named = foreign.filter((type) => name.includes(type));
+        for (const type of named.length ? named : foreign) {
+            sources[type] = [...(sources[type] ?? []), name];
+        }
+    }
+
+    return sources;
 }
 
 interface StoredFiles {
