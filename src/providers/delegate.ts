@@ -95,6 +95,20 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
         return true;
     }
 
+    /** Adds a handler that comes when the others are at work already, and lets it take part at once. */
+    async admitHandler(handler: Handler): Promise<boolean> {
+        if (!this.registerHandler(handler)) {
+            return false;
+        }
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        await this.updateHandler(handler);
+        if (this.handlersInitialized && siteId && siteId === this.sitesProvider.getCurrentSiteId()) {
+            this.updateData();
+        }
+
+        return true;
+    }
+
     hasHandler(key: string, enabled = false): boolean {
         return !!this.getHandler(key, enabled);
     }

@@ -103,6 +103,7 @@ export interface CoreEventsData {
     course_status_changed: CoreEventCourseStatusChangedData;
     section_status_changed: CoreEventSectionStatusChangedData;
     component_file_action: CoreFilepoolComponentFileEventData;
+    site_plugin_loaded: CoreEventSiteData;
     site_plugins_loaded: CoreEventSiteData;
     site_plugins_course_restrict_updated: CoreEventSiteData;
     login_site_checked: { config?: CoreSitePublicConfig };
@@ -163,6 +164,8 @@ export class CoreEventsProvider {
     static readonly COURSE_STATUS_CHANGED = 'course_status_changed';
     static readonly SECTION_STATUS_CHANGED = 'section_status_changed';
     static readonly COMPONENT_FILE_ACTION = 'component_file_action';
+    /** One of them, while others are still on their way. */
+    static readonly SITE_PLUGIN_LOADED = 'site_plugin_loaded';
     static readonly SITE_PLUGINS_LOADED = 'site_plugins_loaded';
     static readonly SITE_PLUGINS_COURSE_RESTRICT_UPDATED = 'site_plugins_course_restrict_updated';
     static readonly LOGIN_SITE_CHECKED = 'login_site_checked';

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseFormatDelegate } from '@core/course/providers/format-delegate';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
@@ -13,6 +14,7 @@ import { provideTesting } from '@testing/providers';
 
 import { CoreSitePluginsPluginContentComponent } from './components/plugin-content/plugin-content';
 import { CoreSitePluginsLoading } from './providers/loading';
+import type { CoreSitePluginsContent } from './providers/records';
 import { CoreSitePluginsProvider } from './providers/siteplugins';
 import { CoreSitePluginsModule } from './siteplugins.module';
 
@@ -64,6 +66,28 @@ describe('the plug-ins of a site', () => {
         expect(reload).toHaveBeenCalledOnce();
         await TestBed.inject(CoreSitesProvider).logout();
         expect(reload).toHaveBeenCalledTimes(2);
+    });
+
+    it('take part as soon as they are there, whatever the others do', async () => {
+        demo.control.installPlugins(['local_tides', 'format_voyage', 'qtype_signal']);
+        const events = TestBed.inject(CoreEventsProvider);
+        let areAllThere = false;
+        events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => (areAllThere = true));
+        const stuck = Promise.withResolvers<CoreSitePluginsContent>();
+        const sitePlugins = TestBed.inject(CoreSitePluginsProvider);
+        const { getContent } = sitePlugins;
+        vi.spyOn(sitePlugins, 'getContent').mockImplementation((component, ...params) =>
+            component === 'qtype_signal' ? stuck.promise : getContent.call(sitePlugins, component, ...params),
+        );
+        const oneIsThere = new Promise((resolve) => events.on(CoreEventsProvider.SITE_PLUGIN_LOADED, resolve));
+        await logIn(demo.url);
+        await oneIsThere;
+        await vi.waitUntil(() => menuTitles().includes('plugin.local_tides.tides'));
+        expect(TestBed.inject(CoreCourseFormatDelegate).hasHandler('voyage', true)).toBe(true);
+        expect(areAllThere).toBe(false);
+
+        stuck.resolve({ templates: [], otherdata: {} });
+        await vi.waitUntil(() => areAllThere);
     });
 
     it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {

@@ -5,7 +5,6 @@ import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -124,11 +123,12 @@ describe('Opening courses and modules', () => {
 
     it('waits for the plugin of a format, and offers to reload the app when it does not load', async () => {
         const plugins = TestBed.inject(CoreSitePluginsLoading);
-        plugins.registerSitePluginPromise('format_grid', Promise.resolve());
+        const loaded = Promise.withResolvers<void>();
+        plugins.registerSitePluginPromise('format_grid', loaded.promise);
         const opened = helper.openCourse(navCtrl, { id: COURSE, format: 'grid' });
         await new Promise((resolve) => setTimeout(resolve));
         expect(push).not.toHaveBeenCalled();
-        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+        loaded.resolve();
         await opened;
         expect(push).toHaveBeenCalledOnce();
 

@@ -70,7 +70,6 @@ export class CoreCourseOpening {
         }
         const modal = this.domUtils.showModalLoading();
         let complete: CoreCoursesAnyCourse;
-        let plugin: string;
         try {
             complete = course.format ? course : await modal.orCancel(this.complete(course, siteId));
             // A slow site must not hold back courses that need nothing of it.
@@ -78,7 +77,7 @@ export class CoreCourseOpening {
                 await modal.orCancel(this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins()));
             }
 
-            plugin = `format_${complete.format}`;
+            const plugin = `format_${complete.format}`;
             if (this.sitePlugins.sitePluginPromiseExists(plugin)) {
                 await modal.orCancel(this.sitePlugins.sitePluginLoaded(plugin));
             }
@@ -89,10 +88,6 @@ export class CoreCourseOpening {
         }
         void modal.dismiss();
 
-        if (this.sitePlugins.sitePluginPromiseExists(plugin)) {
-            // Formats take part once all plugins are there.
-            await this.sitePlugins.waitUntilLoaded();
-        }
         if (this.sites.isCurrentSite(siteId)) {
             await this.formats.openCourse(navCtrl, complete, params);
         }

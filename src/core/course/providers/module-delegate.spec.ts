@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 
 import type { NavController } from '@navigation/nav-controller';
 import { CoreConstants } from '@singletons/constants';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
@@ -81,16 +82,36 @@ describe('CoreCourseModuleDelegate', () => {
         }).toEqual(expected);
     });
 
-    it('says that the app cannot show a module, and offers the browser', () => {
+    it('says that the app cannot show a module, and offers the browser', async () => {
         const push = vi.fn();
         const event = { preventDefault: vi.fn(), stopPropagation: vi.fn() };
         const module = createModule('unknown', { url: 'https://x/' });
         const data = delegate.getModuleDataFor('unknown', module, 2);
-        data.action!(event as never, { push } as unknown as NavController, module, 2);
+        TestBed.inject(CoreSitePluginsLoading).setPluginsFetched();
+        await data.action!(event as never, { push } as unknown as NavController, module, 2);
 
         expect(push.mock.calls[0].slice(0, 2)).toEqual(['CoreCourseUnsupportedModulePage', { module, courseId: 2 }]);
         expect(data.buttons).toHaveLength(1);
         expect(delegate.getModuleDataFor('unknown', createModule('unknown'), 2).buttons).toBeUndefined();
+    });
+
+    it('opens what a plug-in of the site brings after the list was drawn', async () => {
+        const [plugins, push, action] = [TestBed.inject(CoreSitePluginsLoading), vi.fn(), vi.fn()];
+        const event = { preventDefault: vi.fn(), stopPropagation: vi.fn() } as never;
+        const nav = { push } as unknown as NavController;
+        const module = createModule('logbook');
+        const drawn = delegate.getModuleDataFor('logbook', module, 2);
+        const opened = drawn.action!(event, nav, module, 2);
+        const loaded = Promise.withResolvers<void>();
+        plugins.registerSitePluginPromise('mod_logbook', loaded.promise);
+        plugins.setPluginsFetched();
+        await delegate.admitHandler(createHandler('logbook', { getData: () => ({ icon: '', title: 'Log', action }) }));
+        loaded.resolve();
+        await opened;
+        expect(push).not.toHaveBeenCalled();
+        expect(action).toHaveBeenCalledOnce();
+        await drawn.action!(event, nav, module, 2);
+        expect(action).toHaveBeenCalledTimes(2);
     });
 
     it('lets screens follow what a handler learns later', async () => {

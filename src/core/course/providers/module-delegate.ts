@@ -3,10 +3,17 @@ import { inject, Injector, Service } from '@angular/core';
 import { CoreDelegate } from '@providers/delegate';
 import { trackProperties } from '@classes/tracked-record';
 import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCourseProvider } from './course';
 import { CoreCourseModuleDefaultHandler } from './module-default-handler';
-import { CoreCourseModuleHandler, CoreCourseModuleHandlerData, CoreCourseModuleMainComponentType } from './module-handler';
+import {
+    CoreCourseModuleAction,
+    CoreCourseModuleHandler,
+    CoreCourseModuleHandlerData,
+    CoreCourseModuleMainComponentType,
+} from './module-handler';
 import { CoreCourseModuleData } from './records';
 
 export * from './module-handler';
@@ -22,6 +29,8 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
     protected override readonly defaultHandler: CoreCourseModuleHandler = inject(CoreCourseModuleDefaultHandler);
 
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly plugins = inject(CoreSitePluginsLoading);
 
     constructor() {
         super('CoreCourseModuleDelegate');
@@ -35,7 +44,11 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
         sectionId?: number,
         forCoursePage?: boolean,
     ): CoreCourseModuleHandlerData {
-        const data = this.askForData(this.getHandler(modname, true), module, courseId, sectionId, forCoursePage);
+        const handler = this.getHandler(modname, true);
+        const data = this.askForData(handler, module, courseId, sectionId, forCoursePage);
+        if (!handler && data.action && !this.hasHandler(modname)) {
+            data.action = this.openWithPlugin(modname, data.action);
+        }
         data.buttons?.forEach((button) => trackProperties(button, ['hidden']));
 
         return trackProperties(data, CHANGING_DATA);
@@ -74,6 +87,36 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
         const site = this.sitesProvider.getCurrentSite();
 
         return !!handler && !!site && this.isFeatureDisabled(handler, site);
+    }
+
+    /** A type that nobody knew when the list was drawn may belong to a plug-in of the site that has come since, or is on its way. */
+    private openWithPlugin(modname: string, openOtherwise: CoreCourseModuleAction): CoreCourseModuleAction {
+        return (event, navCtrl, module, courseId, ...others) => {
+            event.preventDefault();
+            event.stopPropagation();
+            const open = () => {
+                const { action } = this.hasHandler(modname, true) ? this.getModuleDataFor(modname, module, courseId) : {};
+
+                return (action ?? openOtherwise)(event, navCtrl, module, courseId, ...others);
+            };
+            const mayCome = !this.hasHandler(modname, true) && this.plugins.mayBringMore(this.sitesProvider.getCurrentSiteId());
+
+            return mayCome ? this.waitForPlugin(modname).then((isWanted) => isWanted && open()) : open();
+        };
+    }
+
+    /** Gives whether the user has not gone back meanwhile. */
+    private async waitForPlugin(modname: string): Promise<boolean> {
+        const modal = this.domUtils.showModalLoading();
+        try {
+            await modal.orCancel(this.plugins.waitFor(`mod_${modname}`));
+
+            return true;
+        } catch (error) {
+            return !this.domUtils.isCanceledError(error);
+        } finally {
+            void modal.dismiss();
+        }
     }
 
     /** One module that its handler cannot cope with must not take the whole course page with it. */

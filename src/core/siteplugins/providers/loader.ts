@@ -34,10 +34,19 @@ export class CoreSitePluginsLoader {
 
     /** Completes when all have ended; fails if one did. Each one's own promise can be asked for as soon as this returns. */
     loadSitePlugins(plugins: CoreSitePluginsPlugin[]): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        let missing = plugins.length;
+        const announce = () => {
+            if (--missing && this.sites.isCurrentSite(siteId)) {
+                this.events.trigger(CoreEventsProvider.SITE_PLUGIN_LOADED, {}, siteId);
+            }
+        };
+
         return this.utils.allPromises(
             plugins.map((plugin) => {
                 const loaded = this.loadSitePlugin(plugin);
                 this.loading.registerSitePluginPromise(plugin.component, loaded);
+                loaded.then(announce, announce);
 
                 return loaded;
             }),
@@ -50,7 +59,14 @@ export class CoreSitePluginsLoader {
         this.loadLangStrings(plugin);
 
         return this.utils.allPromises(
-            Object.entries(plugin.parsedHandlers ?? {}).map(([name, schema]) => this.registerHandler(plugin, name, schema)),
+            Object.entries(plugin.parsedHandlers ?? {}).map(([name, schema]) => {
+                const registered = this.registerHandler(plugin, name, schema);
+                if (schema.brelvocomponent) {
+                    this.loading.registerSitePluginPromise(schema.brelvocomponent, registered);
+                }
+
+                return registered;
+            }),
         );
     }
 
@@ -111,9 +127,7 @@ export class CoreSitePluginsLoader {
                 this.styles.load(name, sheet, siteId);
             }
             const record = { plugin, handlerName, handlerSchema, initResult };
-            if (await this.registration.register(name, record, (method) => this.executeMethodAndJS(plugin, method))) {
-                this.sitePlugins.setSitePluginHandler(name, record);
-            }
+            await this.registration.register(name, record, (method) => this.executeMethodAndJS(plugin, method));
         } catch (error) {
             const reason = this.textUtils.getErrorMessageFromError(error) ?? '';
             throw new Error(`Error executing init method ${handlerSchema.init ?? ''}: ${reason}`);

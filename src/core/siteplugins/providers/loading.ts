@@ -37,6 +37,12 @@ export class CoreSitePluginsLoading {
         return this.sitePluginPromises.has(component);
     }
 
+    /** Completes when it is known that no plug-in serves a component, such as `mod_logbook`, or when that one is loaded. */
+    async waitFor(component: string): Promise<void> {
+        await this.waitFetchPlugins();
+        await this.sitePluginLoaded(component);
+    }
+
     /** Completes when a plugin is loaded, and fails when that failed. */
     async sitePluginLoaded(component: string): Promise<void> {
         await this.sitePluginPromises.get(component);

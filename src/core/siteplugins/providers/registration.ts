@@ -60,10 +60,10 @@ export class CoreSitePluginsRegistration {
             initResult,
         };
         if (kind.needs === 'method') {
-            return this.registerWithMethod(kind, origin, callMethod);
+            return this.registerWithMethod(kind, origin, record, callMethod);
         }
 
-        const handler = this.plugIn(kind, origin);
+        const handler = await this.plugIn(kind, origin, record);
         if (initResult.restrict?.courses && handler instanceof CoreSitePluginsCourseRestrictHandler) {
             this.courseRestrictHandlers.set(name, { ...record, handler });
         }
@@ -75,6 +75,7 @@ export class CoreSitePluginsRegistration {
     private async registerWithMethod(
         kind: CoreSitePluginsKind,
         origin: CoreSitePluginsHandlerOrigin,
+        record: CoreSitePluginsHandlerRecord,
         callMethod: (method: string) => Promise<CoreSitePluginsContent>,
     ): Promise<boolean> {
         const { plugin, schema } = origin;
@@ -83,7 +84,7 @@ export class CoreSitePluginsRegistration {
             schema.methodTemplates = content.templates;
             schema.methodJSResult = content.jsResult;
             schema.methodOtherdata = content.otherdata;
-            this.plugIn(kind, { ...origin, content });
+            await this.plugIn(kind, { ...origin, content }, record);
 
             return true;
         } catch (error) {
@@ -94,17 +95,22 @@ export class CoreSitePluginsRegistration {
     }
 
     /** Gives nothing if the delegate has a handler for the key already: that one stays. */
-    private plugIn(kind: CoreSitePluginsKind, origin: CoreSitePluginsHandlerOrigin): CoreDelegateHandler | undefined {
-        return runInInjectionContext(this.injector, () => {
-            const handler = kind.createHandler(origin);
-            if (origin.content?.jsResult) {
-                replaceOperations(handler, origin.content.jsResult, kind, (error) =>
-                    this.logger.error('Error evaluating javascript', origin.plugin.component, error),
-                );
-            }
+    private async plugIn(
+        kind: CoreSitePluginsKind,
+        origin: CoreSitePluginsHandlerOrigin,
+        record: CoreSitePluginsHandlerRecord,
+    ): Promise<CoreDelegateHandler | undefined> {
+        const handler = runInInjectionContext(this.injector, () => kind.createHandler(origin));
+        if (origin.content?.jsResult) {
+            replaceOperations(handler, origin.content.jsResult, kind, (error) =>
+                this.logger.error('Error evaluating javascript', origin.plugin.component, error),
+            );
+        }
 
-            return this.injector.get(kind.delegate).registerHandler(handler) ? handler : undefined;
-        });
+        // Its screens may ask for that as soon as it takes part.
+        this.sitePlugins.setSitePluginHandler(origin.name, record);
+
+        return (await this.injector.get(kind.delegate).admitHandler(handler)) ? handler : undefined;
     }
 }
 

@@ -36,6 +36,7 @@ import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work'
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { inOneGo } from '@classes/turns';
 import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -184,7 +185,9 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 this.awaitedTab = name;
             }
         });
-        this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void this.takeInPlugins(), this.siteId);
+        const takeInPlugins = inOneGo(() => this.takeInPlugins());
+        this.screen.on(CoreEventsProvider.SITE_PLUGIN_LOADED, () => void takeInPlugins(), this.siteId);
+        this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void takeInPlugins(), this.siteId);
         // What was ticked off without a network is sent as soon as the user sees that there is one again.
         inject(DeviceNetwork)
             .onConnect()

@@ -12,6 +12,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { inOneGo } from '@classes/turns';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
@@ -78,11 +79,9 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     constructor() {
         const modules = inject(CoreCourseModuleDelegate);
         // Nobody waits for the plug-ins of the site, so their activities may come later.
-        this.screen.on(
-            CoreEventsProvider.SITE_PLUGINS_LOADED,
-            () => void modules.updateHandlers().then(() => this.loadContent()),
-            this.site?.getId(),
-        );
+        const takeInPlugins = inOneGo(() => modules.updateHandlers().then(() => this.loadContent()));
+        this.screen.on(CoreEventsProvider.SITE_PLUGIN_LOADED, () => void takeInPlugins(), this.site?.getId());
+        this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void takeInPlugins(), this.site?.getId());
     }
 
     async ngOnInit(): Promise<void> {

@@ -39,7 +39,7 @@ export const CORE_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
         needs: 'displaydata',
         createHandler: (origin) => {
             if (Object.keys(origin.schema.offlinefunctions ?? {}).length) {
-                inject(CoreCourseModulePrefetchDelegate).registerHandler(new CoreSitePluginsModulePrefetchHandler(origin));
+                void inject(CoreCourseModulePrefetchDelegate).admitHandler(new CoreSitePluginsModulePrefetchHandler(origin));
             }
 
             return new CoreSitePluginsModuleHandler(origin);
