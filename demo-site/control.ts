@@ -128,7 +128,7 @@ export class Control {
      */
     installPlugins(components?: string[], copies = 1): void {
         const { state } = this.site;
-        const wanted = availablePlugins.filter(({ component }) => !components || components.includes(component));
+        const wanted = availablePlugins.filter(({ component, isRival }) => components?.includes(component) ?? !isRival);
         state.plugins = Array.from({ length: copies }, (_, copy) =>
             wanted.map((plugin) => ({ ...plugin, addon: plugin.addon + (copy || '') })),
         ).flat();

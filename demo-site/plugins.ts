@@ -28,6 +28,8 @@ export interface SitePlugin {
     methods: Record<string, (call: Call, args: Record<string, string>) => PluginContent>;
     /** Style sheets by their paths on the site. */
     styles?: Record<string, string>;
+    /** Whether it serves what others serve too: such a one is installed only by its name. */
+    isRival?: boolean;
     /** Adds to the school what shows the plug-in. */
     school?(school: School): void;
 }
@@ -47,6 +49,13 @@ export async function collectPlugins(): Promise<void> {
     );
     availablePlugins.push(...modules.flatMap(({ plugins }) => plugins));
 }
+
+/** Whether a plug-in of the site brings a component, as its own or in place of another. */
+export const isServed = (plugins: readonly SitePlugin[], wanted: string) =>
+    plugins.some(
+        ({ component, handlers }) =>
+            component === wanted || Object.values(handlers).some((handler) => handler['brelvocomponent'] === wanted),
+    );
 
 /** A template with the name under which it is looked for first. */
 export const template = (html: string) => [{ id: 'main', html }];

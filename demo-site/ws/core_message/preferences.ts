@@ -1,3 +1,4 @@
+import { isServed } from '../../plugins.ts';
 import type { Call } from '../../call.ts';
 import { fn, int, optional } from '../../functions.ts';
 import { privacyOf } from './people.ts';
@@ -20,7 +21,7 @@ const messages = { component: 'System', name: 'brelvo_instantmessage', displayna
 
 /** Which ways kinds of notifications take, as the user's preferences say: `popup,email`. */
 function describe({ site, user }: Call, wanted: typeof kinds): Record<string, unknown> {
-    const processors = site.plugins.some(({ component }) => component === 'message_horn') ? [...usual, horn] : usual;
+    const processors = isServed(site.plugins, 'message_horn') ? [...usual, horn] : usual;
     const isOn = (key: string, processor: string, state: string) =>
         (user.preferences.get(`${key}_${state}`) ?? 'popup,airnotifier').split(',').includes(processor);
 

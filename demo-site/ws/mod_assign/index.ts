@@ -341,6 +341,7 @@ export const mod_assign_submit_grading_form = fn(
             workflowstate: String(form.workflowstate ?? ''),
             applytoall: form.applytoall === '1',
             comment: comment === undefined ? undefined : String(comment),
+            stamp: form.stamp === undefined ? undefined : String(form.stamp),
         });
         for (const { number } of outcomesOf(call.site, module, student.id)) {
             const chosen = (form[`outcome_${number}`] as FormRecord | undefined)?.[userid];

@@ -1,3 +1,4 @@
+import { isServed } from '../../plugins.ts';
 import { activityRecord } from '../../activities.ts';
 import type { Call } from '../../call.ts';
 import { context, type Module, type User } from '../../state.ts';
@@ -193,7 +194,7 @@ export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
             name: 'Annotate PDF',
             fileareas: [{ area: 'download', files: filesIn('editpdf', 'download') }],
         },
-        ...(call.site.plugins.some(({ component }) => component === 'assignfeedback_stamp')
+        ...(isServed(call.site.plugins, 'assignfeedback_stamp')
             ? [
                   {
                       type: 'stamp',
