@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
@@ -218,6 +219,44 @@ describe('Databases', () => {
         },
     );
 
+    const openForm = async (module: { id: number; course?: number }, entryId?: number) => {
+        const fixture = TestBed.createComponent(AddonModDataEditPage);
+        const inputs = { cmId: module.id, courseId: module.course, entryId };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['work'].isReady());
+
+        return page;
+    };
+
+    it('keep what was entered in the fields of an entry when the app is stopped', async () => {
+        const find = async () => {
+            const module = await tests.getModule(BOOKS);
+            const [{ id }] = await TestBed.inject(AddonModDataProvider).getFields(Number(module.instance));
+
+            return { module, name: `f_${id}` };
+        };
+        const { module, name } = await find();
+        const page = await openForm(module);
+        await page['draftReady'];
+        const field = document.querySelector<HTMLInputElement>('input[type=text]')!;
+        field.value = 'The tide table';
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+        const store = () => TestBed.inject(CoreEditorOfflineProvider);
+        const read = () =>
+            store()
+                .getDraft('module', module.id, CHOICES_ID, { entry: 0 })
+                .catch(() => undefined);
+        await vi.waitUntil(async () => (await read())?.drafttext.includes('tide'));
+        await tests.restart();
+
+        const again = await openForm((await find()).module);
+        await again['draftReady'];
+        expect(again['form'].get(name)?.value).toBe('The tide table');
+        expect(again['form'].dirty).toBe(true);
+    });
+
     it('change of an entry what was changed, in the format that it has, and take nothing back that others corrected', async () => {
         const { control } = tests.site;
         const module = await tests.getModule(BOOKS);
@@ -246,12 +285,7 @@ describe('Databases', () => {
             control.act('teacher', 'mod_data_update_entry', { entryid, data: book({ [title.id]: { '': value } }) });
         await correct('Two crabs');
 
-        const fixture = TestBed.createComponent(AddonModDataEditPage);
-        const inputs = { cmId: module.id, courseId: module.course, entryId: entryid };
-        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
-        fixture.autoDetectChanges();
-        const page = fixture.componentInstance;
-        await vi.waitUntil(() => page['work'].isReady());
+        const page = await openForm(module, entryid);
         const fieldOf = (id: number) => page['form'].get(`f_${id}`) as AbstractControl<unknown>;
         expect([fieldOf(title.id).value, fieldOf(text.id).value]).toEqual(['Two crabs', source]);
         await correct('Three crabs');

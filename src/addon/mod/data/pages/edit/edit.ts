@@ -1,5 +1,6 @@
 import {
     afterNextRender,
+    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     ElementRef,
@@ -8,6 +9,7 @@ import {
     input,
     OnInit,
     signal,
+    untracked,
     viewChild,
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
@@ -19,6 +21,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
@@ -26,6 +29,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { fillForm } from '../../classes/edit-form';
+import { AddonModDataEntryDraft } from '../../classes/entry-draft';
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
 import { isRequired } from '../../classes/field-handler';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
@@ -121,6 +125,25 @@ export class AddonModDataEditPage implements OnInit {
     /** By the id of the field. */
     private readonly files = new Map<number, CoreAttachment[]>();
 
+    private readonly draft = new AddonModDataEntryDraft(this.form, () => this.groupInfo()?.groups.map(({ id }) => id) ?? []);
+    private draftReady?: Promise<void>;
+
+    constructor() {
+        afterRenderEffect(() => {
+            const form = this.formElement()?.nativeElement;
+            if (form) {
+                untracked(() => {
+                    this.draftReady = this.draft.follow(form, {
+                        contextLevel: 'module',
+                        contextInstanceId: this.cmId(),
+                        elementId: CHOICES_ID,
+                        extraParams: { entry: Number(this.entryId() ?? 0) },
+                    });
+                });
+            }
+        });
+    }
+
     async ngOnInit(): Promise<void> {
         const entryid = Number(this.entryId() ?? 0);
         const actions = entryid ? await this.offline.actions.getAll({ entryid }, this.work.siteId).catch(() => []) : [];
@@ -143,6 +166,7 @@ export class AddonModDataEditPage implements OnInit {
     }
 
     protected async save(): Promise<void> {
+        await this.draftReady;
         if (!this.form.dirty && !this.uploader.areFileListDifferent(this.work.files, this.originalFiles)) {
             await (this.entryId()
                 ? this.nav.leave(this.page)
@@ -223,6 +247,7 @@ export class AddonModDataEditPage implements OnInit {
               ? this.readShown(answer.onSite)
               : undefined;
         this.form.reset({ ...this.form.getRawValue(), group });
+        this.draft.begin();
         this.collectFiles();
         this.originalFiles = [...this.work.files];
         this.entry = entry;
