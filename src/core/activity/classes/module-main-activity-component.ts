@@ -153,6 +153,17 @@ export abstract class CoreCourseModuleMainActivityComponent<
         this.hasOffline.set((await this.offlineWork?.hasOfflineWork(activityId, this.siteId)) ?? false);
     }
 
+    /**
+     * Whether what people begin here is out of their reach without a connection.
+     *
+     * @param isKept Whether a download lets them do it.
+     */
+    protected isOutOfReach(isKept: boolean): boolean {
+        const isOnDevice = !this.prefetchStatus() || this.isPrefetched() || this.hasOffline();
+
+        return !this.isOnline() && !(isKept && isOnDevice);
+    }
+
     @CoreReads()
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
         this.isOnline.set(this.appProvider.isOnline());

@@ -20,7 +20,7 @@ import { isSecondClick } from '@singletons/second-click';
         @if (details()) {
             <p class="core-course-opener-details">{{ details() }}</p>
         }
-        <ion-button expand="block" (click)="tapped($event)">
+        <ion-button expand="block" [disabled]="disabled()" (click)="tapped($event)">
             <core-icon slot="start" [name]="icon()" />
             {{ label() }}
         </ion-button>
@@ -40,6 +40,7 @@ export class CoreCourseOpenerComponent {
     /** What the button says. */
     readonly label = input.required<string>();
     readonly icon = input.required<string>();
+    readonly disabled = input(false);
     readonly open = output<void>();
 
     protected tapped(event: Event): void {

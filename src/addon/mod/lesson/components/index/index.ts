@@ -58,6 +58,9 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     /** The page from which the last retake can be looked at. */
     protected readonly reviewPageId = signal(0);
     protected readonly isDownloading = signal(false);
+    protected readonly needsConnection = computed(
+        () => !!this.lesson() && this.isOutOfReach(this.lessons.isLessonOffline(this.lesson()!)),
+    );
     protected readonly canViewReports = computed(() => isSet(this.accessInfo()?.canviewreports));
     /** The page from which an unfinished retake goes on. */
     protected readonly lastPageId = signal(0);

@@ -17,7 +17,8 @@ import { AddonModLtiHelperProvider } from '../../providers/lti-helper';
             <core-course-opener
                 image="assets/img/mod/lti.svg"
                 [name]="activity()?.name || module()?.name | coreName"
-                [details]="'addon.mod_lti.opensinbrowser' | translate"
+                [details]="(isOnline() ? 'addon.mod_lti.opensinbrowser' : 'core.networkerroriframemsg') | translate"
+                [disabled]="!isOnline()"
                 [label]="'addon.mod_lti.launchactivity' | translate"
                 icon="open-outline"
                 (open)="launch()"

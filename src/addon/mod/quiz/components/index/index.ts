@@ -87,6 +87,9 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     });
 
     /** Key of the text of the button; nothing if there is none. */
+    protected readonly needsConnection = computed(
+        () => !!this.activity() && this.isOutOfReach(this.quizzes.isQuizOffline(this.activity()!)),
+    );
     protected readonly buttonText = computed(() => {
         const access = this.access();
         const hasNothingToAnswer = this.activity()?.hasquestions === 0 || !this.hasMoreAttempts() || this.isWaiting();
