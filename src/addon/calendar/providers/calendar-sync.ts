@@ -265,7 +265,12 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
         return events.map((event) => ({
             id: event.id,
-            isSame: event.timestart === row.timestart && isSameWriting(row.name, event.name),
+            isSame:
+                event.timestart === row.timestart &&
+                isSameWriting(row.name, event.name) &&
+                // Else a correction of these would count as there where nothing is stored.
+                isSameWriting(row.description, event.description ?? row.description) &&
+                isSameWriting(row.location, event.location ?? row.location),
             answer: event,
         }));
     }

@@ -106,7 +106,11 @@ function getChosenWords(control: Element, root: Element): string {
     }
     const group = /\bgroup\d+\b/.exec(control.className)?.[0];
 
-    return getWords(root.querySelector(`.choice${number}${group ? `.${group}` : ''}:not(input)`));
+    const things = root.querySelectorAll(`.choice${number}${group ? `.${group}` : ''}:not(input)`);
+    const words = new Set([...things].map(getWords));
+
+    // Pictures do not name the group of a place.
+    return words.size === 1 ? [...words][0] : '';
 }
 
 /** What was written, by its fields, and no numbers of choices. */
