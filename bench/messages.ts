@@ -15,7 +15,8 @@ export const benchMessages: Benchmark = async (context) => {
         async approach(page, { url }) {
             await page.locator('.core-course-open').first().waitFor();
             await page.evaluate((address) => window.handleOpenURL!(address), `quenlarkapp://link=${url}/message/index.php`);
-            await page.getByRole('button', { name: 'Private' }).click();
+            // A mouse over the rows would have each frame look up what is below it, which a finger does not.
+            await page.getByRole('button', { name: 'Private' }).dispatchEvent('click');
         },
     });
     const baseline = 'a plain list of 1,000 texts';

@@ -16,7 +16,17 @@ test('files, books and packages are shown, and shown again without a network', a
     };
     await logInAs(app, site);
     for (const [name, find] of Object.entries(whatIsSeen)) {
-        await expect(find(await openActivity(app, site, name))).toBeVisible();
+        const page = await openActivity(app, site, name);
+        await expect(find(page)).toBeVisible();
+        if (name === 'A little website') {
+            const getEnd = async (part: string) => {
+                const { y, height } = (await page.locator(part).boundingBox())!;
+
+                return Math.round(y + height);
+            };
+            // A page gets what its screen has left.
+            expect(await getEnd('core-iframe')).toBe(await getEnd('ion-content'));
+        }
     }
     await goOffline(app);
     for (const [name, find] of Object.entries(whatIsSeen)) {

@@ -1,4 +1,5 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -98,7 +99,23 @@ export class CoreIframeComponent implements OnDestroy {
     private played?: CorePlayedPackage;
     private timers: ReturnType<typeof setTimeout>[] = [];
 
+    /** What is around a frame that fills its screen. */
+    private around: Element[] = [];
+
     constructor() {
+        const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+        afterNextRender(() => {
+            if (host.classList.contains('core-fills-screen') && host.closest('ion-content')) {
+                for (
+                    let element = host.parentElement;
+                    element && element.localName !== 'ion-content';
+                    element = element.parentElement
+                ) {
+                    element.classList.add('core-around-frame');
+                    this.around.push(element);
+                }
+            }
+        });
         effect(() => {
             const src = this.src();
             void untracked(() => this.prepare(src));
@@ -112,6 +129,7 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.around.forEach((element) => element.classList.remove('core-around-frame'));
         this.stopWaiting();
         this.played?.dispose();
         // A package that is still being started ends then too.
