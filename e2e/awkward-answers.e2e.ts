@@ -1,40 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
+import { answers } from './awkward-answers.ts';
 import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
-
-/** What people may well answer, and what something on the way may take for something else. */
-const answers = [
-    '2H2 + O2 --> 2H2O',
-    'if (a[i]>max) max = a[i];',
-    '<![CDATA[x]]>',
-    '<!-- a note -->',
-    'a note ends with --!>',
-    '</textarea><b>bold',
-    '</title>',
-    '<script>alert(1)</script>',
-    '<img src="x" onerror="alert(1)">',
-    'a < b && c > d',
-    '&lt;p&gt; is <p>',
-    '&amp; &nbsp; &copy',
-    '"quoted" and \'quoted\'',
-    '`x` ${y} {{ z }}',
-    '\\(x^2\\) and \\[y\\]',
-    '$$\\frac{1}{2}$$ $& $1',
-    '<span lang=de class=multilang>ja</span><span lang=en class=multilang>yes</span>',
-    '{mlang de}ja{mlang}',
-    '12,50 €',
-    '-0.5',
-    '1.250',
-    '007',
-    '0',
-    '  spaces at the ends  ',
-    'Größe: 5 µm, e\u0301',
-    'שלום, العالم',
-    '日本語 Ελληνικά',
-    '100 %20 + %2B',
-    'C:\\new\\table',
-    '🦀 :-)',
-];
 
 const backwards = answers.toReversed();
 const inOneLine = (texts: string[]) => texts.map((text) => text.trim()).join(' · ');

@@ -208,11 +208,13 @@ test.describe('from the device', () => {
                 ...talk,
                 title: 'Talk',
                 patchVersion: 0,
-                preloadedJs: [{ path: 'talk.js' }],
+                preloadedJs: [{ path: 'packed.js' }, { path: 'talk.js' }],
                 preloadedDependencies: [kit],
             }),
             'Demo.Talk-1.0/semantics.json': '[]',
-            'Demo.Talk-1.0/talk.js': script,
+            // As packing tools write them.
+            'Demo.Talk-1.0/packed.js': '(function () {})()\n//# sourceMappingURL=packed.js.map',
+            'Demo.Talk-1.0/talk.js': `(function () { ${script} })()`,
         };
         const name = 'What pulls the water?';
         const packed = buildPackage('Talk', ['Demo.Choice'], choice('?', { Yes: true }), { more });
@@ -222,7 +224,8 @@ test.describe('from the device', () => {
         await openActivity(app, site, 'The tide comes in');
         const film = await findContent(app, 'video');
         const getHeight = () => film.evaluate(() => innerHeight);
-        await expect.poll(getHeight).toBeGreaterThan(100);
+        // With the film's own height, which comes with its first bytes.
+        await expect.poll(getHeight).toBeGreaterThan(200);
         const height = await getHeight();
         await film.getByRole('button', { name: 'Fullscreen' }).click();
         await expect.poll(getHeight).toBe(app.viewportSize()!.height);

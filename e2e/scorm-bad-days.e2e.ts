@@ -1,8 +1,9 @@
-import type { Page } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 
+import type { RunningDemoSite } from '../demo-site/server.ts';
 import { packageName, played, readAttempt } from './scorm-packages.ts';
-import { appIsKept, expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { appIsKept, expect, goOffline, logInAs, openActivity, packagesPlay, test, useDemoSite } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -63,9 +64,11 @@ test('what waits of a package is sent from a full device', { tag: '@chromium' },
     expect(await readPlace()).toBe('2');
 });
 
-test('a window that a package has opened ends with it, and its last words arrive', async ({ app, site, context }) => {
+async function playInWindow(app: Page, site: RunningDemoSite): Promise<void> {
     const files = {
-        'lesson.html': `<!doctype html><button onclick="window.open('course.html', 'course', 'width=600,height=400')">Begin</button>`,
+        'lesson.html': `<!doctype html><button onclick="window.open('course.html', 'course', 'width=600,height=400')">Begin</button>
+            <a href="more.html" target="_blank">More</a>`,
+        'more.html': '<!doctype html><p>More of it',
         'course.html': `<!doctype html><script>
             let api, at = opener;
             while (!(api = at.API) && at.parent !== at) at = at.parent;
@@ -78,15 +81,52 @@ test('a window that a package has opened ends with it, and its last words arrive
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
-    const opening = context.waitForEvent('page');
-    await press(app, 'Begin');
-    const course = await opening;
-    await expect(course.getByText('The course')).toBeVisible();
+    const open = async (name: string, text: string) => {
+        const opening = app.context().waitForEvent('page');
+        await played(app).getByText(name, { exact: true }).click();
+        const opened = await opening;
+        // Its page may stand in a frame.
+        await expect
+            .poll(async () => {
+                const texts = opened.frames().map((frame) => frame.locator('body').innerText({ timeout: 1000 }));
+
+                return (await Promise.allSettled(texts)).some((read) => read.status === 'fulfilled' && read.value.includes(text));
+            })
+            .toBe(true);
+
+        return opened;
+    };
+    await open('More', 'More of it');
+    const course = await open('Begin', 'The course');
     const closed = course.waitForEvent('close');
     await leave(app);
     await closed;
     await expect.poll(async () => (await readAttempt(site, packageName))[1]['score_raw']).toBe('85');
-});
+}
+
+test('a window that a package has opened ends with it, and its last words arrive', ({ app, site }) => playInWindow(app, site));
+
+test(
+    'windows of packages also show their pages where packages have a domain of their own',
+    { tag: '@chromium' },
+    async ({ site, launchOptions, baseURL, viewport }) => {
+        // Only browsers that keep things give frames of another domain a storage, which windows do not see.
+        const context = await chromium.launchPersistentContext(test.info().outputPath('browser'), {
+            ...launchOptions,
+            // In place of the list by which Playwright has frames and windows share what they store, as no browser of people does.
+            args: [...launchOptions.args!, '--disable-features=MediaRouter'],
+            baseURL: baseURL!.replace('quenlark.localhost', 'localhost'),
+            viewport,
+            locale: 'en-GB',
+        });
+        await useDemoSite(context, site);
+        const [app] = context.pages();
+        await app.goto('/');
+        await app.getByRole('button', { name: 'Skip' }).click();
+        await playInWindow(app, site);
+        await context.close();
+    },
+);
 
 test('a package asks in a window of its own where the browser hides its questions, and speaks as it is left', async ({
     app,
@@ -95,7 +135,8 @@ test('a package asks in a window of its own where the browser hides its question
 }) => {
     // What the engine of iPhones does in frames of other origins. Another browser sends no "unload" there.
     await context.addInitScript(() => {
-        if (window !== top) {
+        if (window !== top && location.ancestorOrigins[0] !== location.ancestorOrigins[location.ancestorOrigins.length - 1]) {
+            window.alert = () => undefined;
             window.confirm = () => false;
             addEventListener('unload', (event) => event.isTrusted && event.stopImmediatePropagation(), true);
         }
@@ -121,9 +162,10 @@ test('a package asks in a window of its own where the browser hides its question
     await expect(around.getByText('The browser hides a question here.')).toBeVisible();
     const opening = context.waitForEvent('page');
     await around.getByRole('button', { name: 'Open' }).click();
-    const lesson = await opening;
+    const opened = await opening;
+    const lesson = opened.frameLocator('iframe');
     await expect(lesson.getByText('not attempted with notes')).toBeVisible();
-    lesson.on('dialog', (question) => void question.accept());
+    opened.on('dialog', (question) => void question.accept());
     await lesson.getByRole('button', { name: 'Hand in' }).click();
     await leave(app);
     await expect.poll(async () => (await readAttempt(site, packageName))[1]).toMatchObject({ status: 'passed', score_raw: '85' });

@@ -52,6 +52,10 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         if (file.endsWith(sep)) {
             file += 'index.html';
         }
+        if (appHost && pathname.startsWith('/files/')) {
+            // A window that a package opens, where no service worker has its files.
+            file = join(served, 'index.html');
+        }
         const found = file.startsWith(served + sep) && (await stat(file).catch(() => undefined));
         if (!found || !found.isFile()) {
             response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found');

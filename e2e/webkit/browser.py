@@ -25,6 +25,13 @@ for feature in (features.get(i) for i in range(features.get_length())):
 views, events, files = [], [], []
 at_start = os.environ.get('AT_START', '')
 
+def answer_dialog(view, dialog):
+    # Safari shows nothing that a frame of another origin asks, and such frames are all that asks in the first window.
+    events.append('dialog ' + dialog.get_message())
+    if dialog.get_dialog_type() == WebKit2.ScriptDialogType.CONFIRM:
+        dialog.confirm_set_confirmed(view is not views[0])
+    return True
+
 def open_window(related=None):
     view = WebKit2.WebView(related_view=related, settings=settings) if related else WebKit2.WebView(web_context=context, settings=settings)
     window = Gtk.Window()
@@ -34,6 +41,7 @@ def open_window(related=None):
         view.get_user_content_manager().add_script(WebKit2.UserScript.new(at_start, WebKit2.UserContentInjectedFrames.ALL_FRAMES, WebKit2.UserScriptInjectionTime.START, None, None))
     view.connect('run-file-chooser', lambda _, request: (request.select_files(files) if files else request.cancel(), True)[1])
     view.connect('create', lambda view, action: (events.append('window ' + (action.get_request().get_uri() or '')), open_window(view))[1])
+    view.connect('script-dialog', answer_dialog)
     view.connect('permission-request', lambda _, request: (events.append('asked ' + type(request).__name__), request.allow(), True)[2])
     view.connect('web-process-terminated', lambda _, reason: events.append(f'crashed {reason}'))
     return view

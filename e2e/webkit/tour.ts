@@ -3,7 +3,10 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 
+import { strToU8, zipSync } from 'fflate';
+
 import { demoPassword } from '../../demo-site/accounts.ts';
+import { answers } from '../awkward-answers.ts';
 import { type PhoneKind, pause, startPhone, waitFor } from './phone.ts';
 
 const { values, positionals } = parseArgs({
@@ -128,6 +131,143 @@ await step('a quiz', async () => {
 const findQuestion = (text: string) => `[...document.querySelectorAll('addon-mod-quiz-question')]
     .findLast((e) => e.getClientRects().length && e.innerText.includes(${JSON.stringify(text)}))`;
 
+/** Writes into each field on screen, once all are there. */
+async function writeAll(selector: string, texts: string[]): Promise<void> {
+    const fields = `[...document.querySelectorAll(${JSON.stringify(selector)})].filter((e) => e.getClientRects().length)`;
+    await waitFor(`${texts.length} fields`, () => phone.run<boolean>(`return ${fields}.length === ${texts.length}`));
+    await phone.run(`
+        const texts = ${JSON.stringify(texts)};
+        for (const [index, field] of ${fields}.entries()) {
+            field.focus();
+            field.value = texts[index];
+            field.dispatchEvent(new Event('input', { bubbles: true }));
+            field.dispatchEvent(new Event('change', { bubbles: true }));
+        }`);
+}
+
+/** What stands in the fields on screen. */
+async function readAll(selector: string, wanted: string[]): Promise<void> {
+    let found: string[] = [];
+    await waitFor('the texts', async () => {
+        found = await phone.run<string[]>(`
+            return [...document.querySelectorAll(${JSON.stringify(selector)})]
+                .filter((e) => e.getClientRects().length)
+                .map((e) => e.value)`);
+
+        return JSON.stringify(found) === JSON.stringify(wanted);
+    }).catch(() => {
+        throw new Error(`Not as they were written: ${JSON.stringify(found)}`);
+    });
+}
+
+/** Every text that the site was sent so far. */
+function collectSent(): Set<string> {
+    const found = new Set<string>();
+    const collect = (value: unknown): void => {
+        if (value && typeof value === 'object') {
+            Object.values(value).forEach(collect);
+        } else {
+            found.add(String(value));
+        }
+    };
+    site.control.requests().forEach(({ params }) => collect(params));
+
+    return found;
+}
+
+/** To the letter; some activities take the blanks at the ends away. */
+async function allArrive(texts: string[]): Promise<void> {
+    let missing = texts;
+    await waitFor('all answers', async () => {
+        const sent = collectSent();
+        missing = texts.filter((text) => !sent.has(text));
+
+        return !missing.length;
+    }).catch(() => {
+        throw new Error(`The site lacks ${JSON.stringify(missing)}`);
+    });
+}
+
+await step('awkward answers to a quiz', async () => {
+    const questions = [
+        answers.map((right) => ({ type: 'shortanswer', text: '<p>What?</p>', right: [right] })),
+        [{ type: 'multianswer', text: `<p>${answers.map((_, index) => `[[${index + 1}]]`).join(' ')}</p>`, parts: answers }],
+        [{ type: 'essay', text: '<p>Why?</p>', format: 'plain' }],
+    ];
+    site.control.changeModule(site.control.findModule('Lights and buoys'), {
+        settings: { questions, allowofflineattempts: false },
+    });
+    const field = 'addon-mod-quiz-question input[type=text]';
+    const area = 'addon-mod-quiz-question textarea';
+    await openActivity('Lights and buoys', 'Start the quiz');
+    await tap('Start the quiz', 'ion-button');
+    for (let page = 0; page < 2; page++) {
+        await writeAll(field, answers);
+        await tap('Next', 'ion-button');
+        await waitFor('another page', () =>
+            phone.run<boolean>(`return !!document.querySelector('${page ? area : field}')?.value === false`),
+        );
+    }
+    await writeAll(area, [answers.join('\n')]);
+    await tap('Previous', 'ion-button');
+    await readAll(field, answers);
+    await tap('Previous', 'ion-button');
+    await pause(1000);
+    await readAll(field, answers);
+    await allArrive([...answers, answers.join('\n')]);
+});
+
+await step('awkward answers to a questionnaire', async () => {
+    const numbers = ['-0.5', '1,25', '0.05'];
+    const items = [
+        ...answers.map((_, index) => ({ typ: 'textfield', name: `Word ${index}`, presentation: '30|255' })),
+        { typ: 'textarea', name: 'All of them', presentation: '30|5' },
+        ...numbers.map((_, index) => ({ typ: 'numeric', name: `Number ${index}`, presentation: '-10|10' })),
+        { typ: 'pagebreak', name: '', presentation: '' },
+        { typ: 'textfield', name: 'The end?', presentation: '30|255' },
+    ];
+    site.control.changeModule(site.control.findModule('A feedback form'), { settings: { items } });
+    site.control.forgetRequests();
+    const form = 'page-addon-mod-feedback-form';
+    const backwards = answers.toReversed();
+    await openActivity('A feedback form', 'Answer the questions');
+    await tap('Answer the questions', 'ion-button');
+    await writeAll(`${form} input`, [...backwards, ...numbers]);
+    await writeAll(`${form} textarea`, [backwards.join('\n')]);
+    await tap('Next page', 'ion-button');
+    await see('The end?');
+    await tap('Previous page', 'ion-button');
+    await readAll(`${form} input`, [...backwards, '-0.5', '1.25', '0.05']);
+    await readAll(`${form} textarea`, [backwards.join('\n')]);
+    await allArrive([...backwards, backwards.join('\n'), '-0.5', '1.25', '0.05']);
+});
+
+await step('awkward answers in a lesson', async () => {
+    const asked = answers.slice(0, 12);
+    const pages = [...asked, 'essay'].map((_, index) => ({
+        title: `Question ${index}`,
+        kind: index === asked.length ? 'essay' : 'shortAnswer',
+        contents: `<p>This is number ${index}.</p>`,
+        answers: [{ text: '*', score: 1 }],
+    }));
+    site.control.changeModule(site.control.findModule('Into the harbour at night'), { settings: { pages, feedback: false } });
+    site.control.forgetRequests();
+    await openActivity('Into the harbour at night', 'Start');
+    await tap('Start', 'ion-button');
+    for (const [index, text] of asked.entries()) {
+        await see(`This is number ${index}.`);
+        await readAll('addon-mod-lesson-question input', ['']);
+        await writeAll('addon-mod-lesson-question input', [text]);
+        await tap('Answer', 'ion-button');
+    }
+    await see(`This is number ${asked.length}.`);
+    await tap('', '[contenteditable=true]');
+    await type('if (a[i]>max) a --> b');
+    await tap('Answer', 'ion-button');
+    await see('The end of the lesson');
+    await allArrive(asked.map((text) => text.trim()));
+});
+
 await step('an answer on a drawing', async () => {
     await openActivity('Every kind of question', 'Start the quiz');
     await tap('Start the quiz', 'ion-button');
@@ -241,6 +381,46 @@ await step('a package with scores', async () => {
     await tap('Next', 'button');
     await see('Page 2 of 3');
     await arrives('mod_scorm_insert_scorm_tracks');
+});
+
+await step('a package that embeds, asks and speaks last', async () => {
+    const files = {
+        'lesson.html': `<!doctype html><p id="state"></p><object data="part.html" type="text/html" width="300" height="60"></object>
+            <embed src="part.html" width="300" height="60"><iframe src="tides.pdf" width="300" height="60"></iframe>
+            <button onclick="ask()">Hand in</button><script>
+            let api, at = opener ?? parent;
+            while (!(api = at.API) && at.parent !== at) at = at.parent;
+            api.LMSInitialize('');
+            state.textContent = 'State: ' + api.LMSGetValue('cmi.core.lesson_status') + api.LMSGetValue('cmi.suspend_data');
+            api.LMSSetValue('cmi.suspend_data', ' with notes');
+            function ask() { state.textContent = confirm('Sure?') ? 'Yes' : 'No'; }
+            addEventListener('unload', () => { api.LMSSetValue('cmi.core.score.raw', 85); api.LMSFinish(''); });
+            </script>`,
+        'part.html': '<!doctype html><p>Embedded',
+        'tides.pdf': '%PDF-1.4',
+    };
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+    site.control.changeFile('Safe on the shore, two tries', 'package/1/shore.zip', Buffer.from(packed));
+    await openActivity('Safe on the shore, two tries', 'Start a new attempt');
+    await tap('Start a new attempt', 'ion-button');
+    await see('State: not attempted');
+    await see(/Embedded[^]*Embedded/);
+    await tap('tides.pdf', 'a');
+    await waitFor('the document', async () => (await phone.address())?.startsWith('blob:'));
+    await phone.closeWindows();
+    await tap('Hand in', 'button');
+    await see('The browser hides a question here.');
+    await phone.picture(join(pictures, 'hidden-question.png'));
+    await tap('Open', 'button');
+    await see('State: not attempted with notes');
+    await see('tides.pdf');
+    await tap('Hand in', 'button');
+    await see('Yes');
+    await phone.picture(join(pictures, 'question-window.png'));
+    await phone.closeWindows();
+    await tap('Back', 'ion-button');
+    // What it says as it is left.
+    await allArrive(['85']);
 });
 
 await step('interactive content', async () => {

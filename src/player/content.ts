@@ -1,13 +1,9 @@
 // Runs first in every page of a package. Links that lead out of it open in the app, which cannot reach into these pages.
-{
-    const findPlayer = (from: Window | null = window) => {
-        let player = from;
-        while (player && !player.quenlarkPlayer && player !== player.parent) {
-            player = player.parent;
-        }
+import { decodePath } from './messages';
+import { findPlayerWindow } from './window';
 
-        return player?.quenlarkPlayer;
-    };
+{
+    const findPlayer = (from: Window | null = window) => findPlayerWindow(from)?.quenlarkPlayer;
     // Packages play in browsers that lack `URL.parse`, and must not find it changed.
     const parse = (url: string | URL, base?: string) => {
         try {
@@ -40,6 +36,9 @@
                 top = top.parent;
             }
             top.location.href = link.href;
+        } else if (/^_blank$/i.test(link.target)) {
+            // Both are of one package, and a window gets its files from its opener.
+            link.rel = 'opener';
         }
     });
 
@@ -61,7 +60,7 @@
     XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, method: string, url: string | URL, ...rest: unknown[]) {
         let address = url;
         if (rest[0] === false) {
-            const path = decodeURIComponent(parse(url, document.baseURI)?.pathname ?? '');
+            const path = decodePath(parse(url, document.baseURI)?.pathname ?? '');
             const file = (findPlayer() ?? findPlayer(window.top!.opener))?.readNow(path);
             const type = types[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'text/plain';
             address = file ? URL.createObjectURL(file.slice(0, file.size, type)) : url;
@@ -126,6 +125,7 @@
             return answer;
         };
     };
+    window.alert = noticeMissed(window.alert);
     window.confirm = noticeMissed(window.confirm);
     window.prompt = noticeMissed(window.prompt);
 
@@ -145,8 +145,13 @@
     const { SpeechRecognition, webkitSpeechRecognition } = window as unknown as Record<string, { prototype: object } | undefined>;
     noticeListening((SpeechRecognition ?? webkitSpeechRecognition)?.prototype, 'start');
 
-    // A window that the package has opened ends with it, since what it calls goes then.
-    if (window.parent === window) {
-        findPlayer(window.opener)?.addWindow(window);
+    const { parent } = window;
+    if (parent === window) {
+        // A window that the package has opened ends with it, since what it calls goes then.
+        findPlayer(window.opener as Window | null)?.addWindow(window);
+    } else if (parent.quenlarkPlayer && parent.opener) {
+        // It is a window to the package.
+        window.opener = parent.opener;
+        window.close = () => parent.close();
     }
 }

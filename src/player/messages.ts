@@ -56,3 +56,12 @@ export interface FileQuestion {
 
 /** Where the files of the package with this name lie on the player's origin. */
 export const filesPath = (name: string) => `/files/${name}/`;
+
+/** The path that an address means, or what stands there where it is none: "50%.html". */
+export function decodePath(path: string): string {
+    try {
+        return decodeURIComponent(path);
+    } catch {
+        return path;
+    }
+}

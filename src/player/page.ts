@@ -6,6 +6,7 @@ import { ChangeKeeper } from './keeper';
 import { FileQuestion, filesPath, MessageToApp, MessageToPlayer, PlayerStart } from './messages';
 import { MOVED, MOVES } from './moves';
 import { getAppOrigin } from './origins';
+import { playInWindow, windowAddress } from './window';
 
 /** What the script in the pages of the package asks for. */
 export interface PlayerOfPage {
@@ -17,6 +18,8 @@ export interface PlayerOfPage {
     /** Says that the browser has answered a question by itself, without showing it. */
     missQuestion(): void;
     missMicrophone(): void;
+    /** Answers with a file, or null. */
+    find(path: string, answer: MessagePort): void;
     /** A file for a request that blocks the page. */
     readNow(path: string): Blob | null;
 }
@@ -29,21 +32,26 @@ declare global {
 
 const app = window.parent;
 const appOrigin = getAppOrigin(location);
-const worker = startWorker();
-// Whoever plays something is told; until then it is nobody's fault.
-worker.catch(() => undefined);
+let worker: Promise<void>;
 
-// Packages climb from `parent` to `parent` in search of their interface. The way ends here, not at a window that throws.
-(window as { parent: Window }).parent = window;
+if (app === window) {
+    void playInWindow({ startWorker, answerWorker, leavePages });
+} else {
+    worker = startWorker();
+    // Whoever plays something is told; until then it is nobody's fault.
+    worker.catch(() => undefined);
+    // Packages climb from `parent` to `parent` in search of their interface. The way ends here, not at a window that throws.
+    (window as { parent: Window }).parent = window;
 
-// Others may frame this page, and the package can post too.
-addEventListener('message', function start({ source, origin, data, ports }: MessageEvent<PlayerStart>) {
-    if (source === app && origin === appOrigin && ports[0]) {
-        removeEventListener('message', start);
-        void play(data, ports[0]);
-    }
-});
-app.postMessage('player', appOrigin);
+    // Others may frame this page, and the package can post too.
+    addEventListener('message', function start({ source, origin, data, ports }: MessageEvent<PlayerStart>) {
+        if (source === app && origin === appOrigin && ports[0]) {
+            removeEventListener('message', start);
+            void play(data, ports[0]);
+        }
+    });
+    app.postMessage('player', appOrigin);
+}
 
 async function startWorker(): Promise<void> {
     const { serviceWorker } = navigator;
@@ -94,7 +102,15 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
         const packed = archive && (await PackedPackage.open(archive));
         const files = filesPath(name);
         const opened = new Set<Window>();
+        const find: PlayerOfPage['find'] = (path, answer) =>
+            packed
+                ? void packed.get(path).then(
+                      (file) => answer.postMessage(file),
+                      () => answer.postMessage(null),
+                  )
+                : tell({ type: 'file', path }, [answer]);
         window.quenlarkPlayer = {
+            find,
             addWindow: (added) => opened.add(added),
             open: (url) => tell({ type: 'open', url }),
             setHeight: (height) => tell({ type: 'height', height }),
@@ -102,14 +118,7 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
             missMicrophone: () => tell({ type: 'microphone' }),
             readNow: (path) => (path.startsWith(files) && packed?.getNow(path.slice(files.length))) || null,
         };
-        answerWorker(name, (path, answer) =>
-            packed
-                ? void packed.get(path).then(
-                      (file) => answer.postMessage(file),
-                      () => answer.postMessage(null),
-                  )
-                : tell({ type: 'file', path }, [answer]),
-        );
+        answerWorker(name, find);
         if (used) {
             const data = { ...used.data, ...keeper.left };
             interfaces[used.name]?.(window, { data, change: (key, value) => keeper.change(key, value) });
@@ -162,14 +171,14 @@ function offerWindow(frame: HTMLIFrameElement, address: string, { questionsHidde
             frame.remove();
             dispatchEvent(new Event(MOVED));
         }
-        window.open(address, 'package');
+        window.open(windowAddress(address), 'package');
     };
     notice.append(' ', button);
     document.body.prepend(notice);
 }
 
 /** Finds the files that the service worker is asked for. */
-function answerWorker(name: string, find: (path: string, answer: MessagePort) => void): void {
+function answerWorker(name: string, find: PlayerOfPage['find']): void {
     navigator.serviceWorker.addEventListener('message', ({ data, ports }: MessageEvent<FileQuestion>) => {
         if (data.name === name) {
             find(data.path, data.isPage ? withScript(ports[0]) : ports[0]);

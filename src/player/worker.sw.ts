@@ -1,7 +1,7 @@
 // Serves a package on the player's origin: its files out of the app, which the player hands on, and the player itself. That one is
 // text inside this script, where no package can change it.
 import { mimetypeOf, sendFile } from '../sw/file-answer';
-import { FileQuestion } from './messages';
+import { decodePath, FileQuestion } from './messages';
 import { getAppOrigin } from './origins';
 
 /** Put in by the build: the player's own files by path. */
@@ -66,7 +66,7 @@ worker.addEventListener('fetch', (event) => {
     } else if (url.pathname === CLOSED) {
         event.respondWith(new Response('', { headers: { 'Content-Type': 'text/html' } }));
     } else if (name) {
-        event.respondWith(answer(event.request, name, decode(path)));
+        event.respondWith(answer(event.request, name, decodePath(path)));
     }
 });
 
@@ -75,6 +75,10 @@ async function answer(request: Request, name: string, path: string): Promise<Res
     const isFramed = ['frame', 'iframe'].includes(request.destination);
     const isPage = /html/.test(type) && (isFramed || request.destination === 'document');
     const file = await find({ name, path, isPage });
+    if (!file && request.destination === 'document') {
+        // In a window the players of the app are out of reach: this one finds its opener.
+        return new Response(QL_PLAYER['/'].text, { headers: { ...policy, 'Content-Type': QL_PLAYER['/'].type } });
+    }
     if (!file) {
         return new Response('The package has no such file.', { status: 404, headers: { 'Content-Type': 'text/plain' } });
     }
@@ -95,7 +99,7 @@ function linkDocument(path: string): string {
     const name = path.slice(path.lastIndexOf('/') + 1).replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
     return `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title>
-        <body style="font: 16px/1.5 sans-serif"><a style="display: block; padding: 12px" href="" target="_blank">${name}</a>`;
+        <body style="font: 16px/1.5 sans-serif"><a style="display: block; padding: 12px" href="" target="_blank" rel="opener">${name}</a>`;
 }
 
 async function closeWindows(): Promise<void> {
@@ -126,12 +130,4 @@ async function find(question: FileQuestion): Promise<Blob | undefined> {
     );
 
     return Promise.any(answers).catch(() => undefined);
-}
-
-function decode(path: string): string {
-    try {
-        return decodeURIComponent(path);
-    } catch {
-        return path;
-    }
 }

@@ -41,7 +41,8 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
             case 'frame.html':
                 return new Blob([FRAME]);
             case 'all.js':
-                return this.join('preloadedJs', (text) => `${text};\n`);
+                // Each file ends for itself, also one whose last line is a comment, and none makes those after it strict.
+                return this.join('preloadedJs', (text) => `;${text}\n;\n`);
             case 'all.css':
                 return this.join('preloadedCss', (text, address) => `${moveReferences(text, address)}\n`);
             case 'content':
