@@ -45,6 +45,15 @@ export class Control {
         this.site.switches.throttled = { times, retryAfter };
     }
 
+    /** Moves the site to another name of its machine, and gives its new address. Its old one leads there. */
+    move(): string {
+        const address = new URL(this.site.url);
+        address.hostname = '127.0.0.1';
+        this.site.switches.movedTo = address.host;
+
+        return address.origin;
+    }
+
     /** Ends delays, failures and throttling. */
     behave(): void {
         this.site.switches.clear();

@@ -61,6 +61,11 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
         if (!exchange.path.startsWith('/__control')) {
             site.switches.requests.push(exchange.received);
         }
+        const { movedTo } = site.switches;
+        if (movedTo && request.headers.host !== movedTo && !exchange.path.startsWith('/__control')) {
+            response.writeHead(301, { Location: `http://${movedTo}${request.url}` }).end();
+            return;
+        }
         try {
             await answer(site, control, exchange);
         } catch (error) {

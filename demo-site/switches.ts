@@ -37,12 +37,15 @@ export class Switches {
     failures: FailureRule[] = [];
     throttled?: { times: number; retryAfter?: string };
     requests: ReceivedRequest[] = [];
+    /** The host that the site has moved to. All that comes to another one is sent there, and what was posted is lost. */
+    movedTo?: string;
 
     clear(): void {
         this.delays.clear();
         this.failures = [];
         this.throttled = undefined;
         this.requests = [];
+        this.movedTo = undefined;
     }
 
     delayFor(names: string[]): number {

@@ -162,6 +162,30 @@ test('after the end of a session the user goes on where they were', async ({ app
     await expect(app.getByText('My courses')).toBeVisible();
 });
 
+test('an account goes with its site to another address, without a login as long as its session lasts', async ({ app, site }) => {
+    await logInAs(app, site);
+    site.control.move();
+    await courseButton(app).click();
+    await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
+    await expect(screen(app, 'login-reconnect')).toHaveCount(0);
+});
+
+test('the password goes to where a site has moved', async ({ app, site }) => {
+    await logInAs(app, site);
+    const address = site.control.move();
+    site.control.expireTokens('student');
+    await courseButton(app).click();
+    await expect(screen(app, 'login-reconnect')).toContainText(address);
+    await typePassword(app);
+    await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
+
+    await app.reload();
+    await expect(courseButton(app)).toBeVisible();
+    await leaveAccount(app);
+    await expect(screen(app, 'login-sites').getByRole('button', { name: /Amara Okafor/ })).toHaveCount(1);
+    await expect(screen(app, 'login-sites')).toContainText(new URL(address).host);
+});
+
 test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await logInAs(app, site);
     await leaveAccount(app);

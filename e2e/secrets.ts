@@ -15,7 +15,8 @@ export async function watchSecrets(context: BrowserContext, site: RunningDemoSit
     context.on('console', (message) => seen.push({ where: 'console', text: message.text() }));
     context.on('weberror', (error) => seen.push({ where: 'error', text: String(error.error()) }));
     context.on('request', (request) => {
-        const isOwn = request.url().startsWith(site.url);
+        // A site that moves changes its name, but stays on its port.
+        const isOwn = new URL(request.url()).port === new URL(site.url).port;
         // Files of the site are asked for with the token; nothing else may hold it, and nothing at all a password.
         seen.push({ where: 'request', text: isOwn ? request.url().replace(/(token=)\w+/, '$1') : request.url() });
         if (request.isNavigationRequest() && !isInFrame(request)) {

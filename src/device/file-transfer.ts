@@ -29,6 +29,8 @@ export interface DeviceUploadResult {
     bytesSent: number;
     responseCode: number;
     response: string;
+    /** Where the answer came from, if that is known. */
+    url?: string;
     headers: Record<string, string>;
 }
 

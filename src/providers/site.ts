@@ -38,6 +38,7 @@ import * as releases from './site/releases';
 import { CoreSiteRequests } from './site/requests';
 import { CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
 import { CoreSiteSilence } from './site/silence';
+import { mayLead } from './sites/identity';
 import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/table-names';
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 
@@ -80,6 +81,8 @@ export class CoreSite {
     db?: SQLiteDB;
     /** What the site said before. Absent while the account has no id. */
     responseCache?: CoreSiteResponseCache;
+    /** Where the site was first, if it has moved. */
+    firstUrl?: string;
 
     private readonly app = inject(CoreAppProvider);
     private readonly databases = inject(CoreDbProvider);
@@ -291,8 +294,9 @@ export class CoreSite {
                 throw isNew ? secondError : error;
             });
         });
-        if (config.httpswwwroot) {
-            this.siteUrl = CoreTextUtils.instance.removeEndingSlash(config.httpswwwroot);
+        const address = CoreTextUtils.instance.removeEndingSlash(config.httpswwwroot ?? '');
+        if (address && (!this.token || mayLead(this.siteUrl, address))) {
+            this.siteUrl = address;
         }
 
         return config;
@@ -491,6 +495,11 @@ export class CoreSite {
     /** Whether an absolute address belongs to this site. */
     containsUrl(url?: string): boolean {
         return !!url && isInSite(url, this.siteUrl);
+    }
+
+    /** The address that a file of the site would have if the site had never moved. */
+    getFirstUrl(url: string): string {
+        return this.firstUrl && url.startsWith(`${this.siteUrl}/`) ? this.firstUrl + url.slice(this.siteUrl.length) : url;
     }
 
     createSiteUrl(path: string, params?: Record<string, unknown>, anchor?: string): string {

@@ -10,6 +10,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
+import { CoreFilepoolProvider } from './filepool';
 import { CoreSitesProvider } from './sites';
 import { withOwnAddress } from './sites/identity';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -134,6 +135,30 @@ describe('CoreSitesProvider', () => {
         expect(await sites.getSite(student)).toBe(before);
         expect(before.getToken()).not.toBe(oldToken);
         await expect(sites.getSitesIds()).resolves.toHaveLength(3);
+    });
+
+    it('takes all along that is stored of an account whose site moves, and its session', async () => {
+        const id = await logIn(school.url);
+        const pool = TestBed.inject(CoreFilepoolProvider);
+        const file = '/pluginfile.php/5/mod_resource/content/1/tides.pdf';
+        const path = await pool.getFilePathByUrl(id, school.url + file);
+        const textOf = (url: string) =>
+            `<img src="${url}/draftfile.php/1/a.png"> ${JSON.stringify(`${url}/b`).replaceAll('/', '\\/')}`;
+        const mail = `${school.url}.example/`;
+        await (await sites.getSite(id)).setLocalSiteConfig('draft', textOf(school.url) + mail);
+
+        const address = school.control.move();
+        const { siteUrl } = await sites.checkSite(school.url);
+        expect(siteUrl).toBe(address);
+        await expect(sites.followSite(id, siteUrl)).resolves.toBe(true);
+        await expect(sites.followSite(id, siteUrl)).resolves.toBe(false);
+
+        startApp();
+        const site = await sites.getSite(id);
+        expect(site.getURL()).toBe(address);
+        await expect(site.getLocalSiteConfig('draft')).resolves.toBe(textOf(address) + mail);
+        await expect(TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, address + file)).resolves.toBe(path);
+        await expect(site.fetchSiteInfo()).resolves.toMatchObject({ username: 'student' });
     });
 
     it('finds the account of an archive that lies below another site', async () => {

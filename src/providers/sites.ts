@@ -267,6 +267,8 @@ export class CoreSitesProvider {
         const isKnown = !!site.getStoredConfig();
         const turn = isKnown ? whenSettled() : Promise.resolve();
         const publicConfig = turn.then(() => site.getPublicConfig()).catch(() => undefined);
+        const address = site.getURL();
+        this.inBackground(publicConfig.then(() => site.getURL() !== address && this.followSite(siteId, site.getURL())));
         const needsOtherToken = this.utils.promiseWorks(turn.then(() => site.checkIfLocalMobileInstalledAndNotUsed()));
         const patience = isKnown
             ? Promise.resolve(undefined)
@@ -372,6 +374,21 @@ export class CoreSitesProvider {
         const known = (await this.getSite(siteId)).getInfo()?.userid;
 
         return !known || (await this.information.getUserId(siteUrl, token)) === Number(known);
+    }
+
+    /**
+     * Has an account go with its site to another address, to which the site itself has led. Gives whether the user's session goes on
+     * there.
+     */
+    async followSite(siteId: string, siteUrl: string): Promise<boolean> {
+        const site = await this.getSite(siteId);
+        const token = site.getToken();
+        if (!token || (await this.registry.isAt(siteId, siteUrl)) || !(await this.isTokenOf(siteId, siteUrl, token))) {
+            return false;
+        }
+        await this.registry.move(siteId, siteUrl);
+
+        return true;
     }
 
     /** Asks the site again what it is and can do. Only a site that this app cannot use any more makes it fail. */

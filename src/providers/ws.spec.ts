@@ -1,3 +1,4 @@
+import { HttpResponse } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting, TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 
@@ -30,6 +31,15 @@ describe('CoreWSProvider', () => {
     afterEach(() => {
         vi.useRealTimers();
         vi.restoreAllMocks();
+    });
+
+    it('takes no answer for a refusal that a request got after it was led elsewhere, and had lost what it held', async () => {
+        const answer = call();
+        const error = { exception: 'invalid_parameter_exception', errorcode: 'invalidparameter', message: 'No' };
+        const [request] = sent();
+        request.event(new HttpResponse({ body: error, url: request.request.url.replace('//', '//www.') }));
+
+        await expect(answer).rejects.toMatchObject({ errorcode: 'invalidtoken' });
     });
 
     it('posts a form whose address holds no secret', async () => {

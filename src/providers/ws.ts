@@ -212,10 +212,11 @@ export class CoreWSProvider {
         const request = this.client.post(`${url}&wsfunction=${method}`, data, {
             // As JSON, a plain 0 or false could not be told from no answer.
             responseType: (preSets.typeExpected === 'object' ? 'json' : 'text') as 'json',
+            observe: 'response',
         });
-        let answer: unknown;
+        let response: HttpResponse<unknown>;
         try {
-            answer = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
+            response = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
         } catch (error) {
             if (error instanceof HttpErrorResponse && error.status === 429) {
                 return this.throttle.holdUntilTold(
@@ -232,12 +233,12 @@ export class CoreWSProvider {
         }
 
         try {
-            return this.checkAnswer<T>(answer, preSets);
+            return this.checkAnswer<T>(response.body, preSets);
         } catch (error) {
             if (method === 'tool_mobile_get_content') {
-                this.logger.error('Error calling WS', method, answer);
+                this.logger.error('Error calling WS', method, response.body);
             }
-            throw error;
+            throw CoreWSError.unlessLost(error, url, response.url);
         }
     }
 

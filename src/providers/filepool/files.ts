@@ -7,6 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
@@ -43,6 +44,7 @@ export class CoreFilepoolFiles {
     private readonly notices = inject(CoreFilepoolNotices);
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
@@ -191,7 +193,7 @@ export class CoreFilepoolFiles {
     async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
         const { fileurl } = await this.downloads.fixPluginfileURL(siteId, url);
 
-        return `${this.store.getFilepoolFolderPath(siteId)}/${this.identity.getPackageDirNameByUrl(fileurl)}`;
+        return `${this.store.getFilepoolFolderPath(siteId)}/${this.identity.getPackageDirNameByUrl(await this.getFirstUrl(siteId, fileurl))}`;
     }
 
     async getPackageDirUrlByUrl(siteId: string, url: string): Promise<string> {
@@ -254,7 +256,11 @@ export class CoreFilepoolFiles {
 
     /** Queues a file, and completes when the pool holds it as it is wanted. */
     async addToQueueByUrl(request: CoreFilepoolRequest, priority = 0, alreadyFixed = false): Promise<void> {
-        await this.addToQueue(request, alreadyFixed ? this.identify(request, request.url) : await this.find(request), priority);
+        await this.addToQueue(
+            request,
+            alreadyFixed ? await this.identify(request, request.url) : await this.find(request),
+            priority,
+        );
     }
 
     private async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
@@ -357,17 +363,24 @@ export class CoreFilepoolFiles {
         return this.identify({ ...request, timemodified: file.timemodified || request.timemodified }, file.fileurl);
     }
 
-    private identify({ revision, timemodified = 0 }: CoreFilepoolRequest, url: string): FoundFile {
+    private async identify({ siteId, revision, timemodified = 0 }: CoreFilepoolRequest, url: string): Promise<FoundFile> {
         return {
             url,
-            fileId: this.identity.getFileIdByUrl(url),
+            fileId: this.identity.getFileIdByUrl(await this.getFirstUrl(siteId, url)),
             revision: revision ?? this.identity.getRevisionFromUrl(url),
             timemodified,
         };
     }
 
     private async getFileId(siteId: string, fileUrl: string): Promise<string> {
-        return this.identity.getFileIdByUrl((await this.downloads.fixPluginfileURL(siteId, fileUrl)).fileurl);
+        const { fileurl } = await this.downloads.fixPluginfileURL(siteId, fileUrl);
+
+        return this.identity.getFileIdByUrl(await this.getFirstUrl(siteId, fileurl));
+    }
+
+    /** What was downloaded stays there when its site moves. */
+    private async getFirstUrl(siteId: string, url: string): Promise<string> {
+        return (await this.sites.getSite(siteId)).getFirstUrl(url);
     }
 
     /** The local address of a file, if it is where it is wanted, and new enough. */

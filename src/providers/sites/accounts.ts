@@ -31,6 +31,7 @@ interface CoreStoredSiteRow {
     config: string | null;
     loggedOut: number | null;
     oauthId: number | null;
+    firstUrl: string | null;
 }
 
 interface CoreCurrentSiteRow {
@@ -40,7 +41,7 @@ interface CoreCurrentSiteRow {
 
 const schema: CoreAppSchema = {
     name: 'CoreSitesProvider',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: SITES_TABLE,
@@ -53,6 +54,7 @@ const schema: CoreAppSchema = {
                 { name: 'config', type: 'TEXT' },
                 { name: 'loggedOut', type: 'INTEGER' },
                 { name: 'oauthId', type: 'INTEGER' },
+                { name: 'firstUrl', type: 'TEXT' },
             ],
         },
         {
@@ -64,7 +66,10 @@ const schema: CoreAppSchema = {
         },
         { name: DELETED_SITES_TABLE, columns: [{ name: 'id', type: 'TEXT', primaryKey: true }] },
     ],
-    migrate: moveOldAccounts,
+    migrate: async (db, oldVersion) => {
+        await db.addColumn(SITES_TABLE, 'firstUrl', 'TEXT');
+        await moveOldAccounts(db, oldVersion);
+    },
 };
 
 /** Moves the accounts of older installations, all of them or none: what fails here runs again at the next start. */
@@ -225,7 +230,7 @@ export class CoreSiteAccounts {
     }
 
     private async toRow(account: Partial<CoreStoredSite>): Promise<Partial<CoreStoredSiteRow>> {
-        const { siteUrl, token, info, privateToken, config, loggedOut, oauthId } = account;
+        const { siteUrl, token, info, privateToken, config, loggedOut, oauthId, firstUrl } = account;
 
         return {
             siteUrl,
@@ -235,6 +240,7 @@ export class CoreSiteAccounts {
             config: config && JSON.stringify(config),
             loggedOut: loggedOut === undefined ? undefined : Number(loggedOut),
             oauthId,
+            firstUrl,
         };
     }
 
@@ -248,6 +254,7 @@ export class CoreSiteAccounts {
             config: parseRecord<CoreSiteConfig>(row.config),
             loggedOut: row.loggedOut === 1,
             oauthId: row.oauthId ?? undefined,
+            firstUrl: row.firstUrl ?? undefined,
         };
     }
 

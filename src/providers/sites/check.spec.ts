@@ -116,6 +116,22 @@ describe('CoreSiteCheck', () => {
         expect(requests).toHaveLength(requestCount);
     });
 
+    it('warns where somebody on the way could have led the app elsewhere', async () => {
+        answers = { 'http://school.example': exists };
+        vi.mocked(CoreSite.prototype.getPublicConfig).mockImplementation(async function (this: CoreSite) {
+            this.siteUrl = 'https://other.example';
+
+            return config as CoreSitePublicConfig;
+        });
+        await expect(check.checkSite('school.example')).resolves.toMatchObject({ warning: 'core.login.connectionnotencrypted' });
+
+        answers = { 'https://school.example': exists };
+        await expect(check.checkSite('school.example')).resolves.toMatchObject({
+            siteUrl: 'https://other.example',
+            warning: undefined,
+        });
+    });
+
     it('warns of a connection that others can read, whatever else the site warns of', async () => {
         answers = { 'http://school.example': exists };
         vi.mocked(CoreSite.prototype.checkLocalMobilePlugin).mockResolvedValue({ code: 0, warning: 'other' });

@@ -1,3 +1,4 @@
+import type { HttpResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
@@ -12,7 +13,8 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 
-import { CoreSiteCheckResult, CoreSiteLoginError, CoreSiteUserTokenResult } from './records';
+import { isPrivate, mayLead } from './identity';
+import { CoreSiteCheckResult, CoreSiteLoginError, CoreSiteUserTokenResult, NOT_ENCRYPTED } from './records';
 
 /** How long to wait for a site that may keep the app out, in milliseconds. */
 const ANSWER_TIME = 10000;
@@ -49,16 +51,15 @@ export class CoreSiteCheck {
 
         let firstError: unknown;
         try {
-            return await this.checkSiteWithProtocol(url, protocol);
+            return this.warn(await this.checkSiteWithProtocol(url, protocol), url, protocol);
         } catch (error) {
             firstError = this.unlessCritical(error);
         }
 
         try {
-            const result = await this.checkSiteWithProtocol(url, protocol === 'https://' ? 'http://' : 'https://');
+            const other = protocol === 'https://' ? 'http://' : 'https://';
 
-            // This warning goes first: whoever listens in could make the site send another one.
-            return { ...result, warning: this.getEncryptionWarning(result.siteUrl) ?? result.warning };
+            return this.warn(await this.checkSiteWithProtocol(url, other), url, other);
         } catch (error) {
             const secondError = this.unlessCritical(error);
 
@@ -96,11 +97,16 @@ export class CoreSiteCheck {
         };
     }
 
-    /** Fails with a `CoreSiteLoginError` unless something that looks like a site answers. */
-    async siteExists(siteUrl: string): Promise<void> {
+    /** Gives the address that answered. Fails with a `CoreSiteLoginError` unless it looks like a site. */
+    async siteExists(siteUrl: string): Promise<string> {
         let answer: TokenAnswer | null;
+        let address = siteUrl;
         try {
-            answer = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
+            const response = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
+            answer = response.body;
+            // What is posted to a site that has moved is lost on the way.
+            const [, arrived] = /^(https?:\/\/.+)\/login\/token\.php$/.exec(response.url ?? '') ?? [];
+            address = arrived && (!isPrivate(siteUrl) || isPrivate(arrived)) ? arrived : siteUrl;
         } catch (error) {
             const reason = isOverloaded(error)
                 ? 'core.login.siteanswerserror'
@@ -122,6 +128,8 @@ export class CoreSiteCheck {
         if (answer.error === 'Web services must be enabled in Advanced features.') {
             throw new CoreSiteLoginError(answer.error, { errorcode: 'enablewsdescription' });
         }
+
+        return address;
     }
 
     async getUserToken(
@@ -133,7 +141,11 @@ export class CoreSiteCheck {
     ): Promise<CoreSiteUserTokenResult> {
         this.checkOnline();
 
-        const asking = this.silence.ask(siteUrl, true, () => this.postToTokenPage(siteUrl, { username, password, service }));
+        const asking = this.silence.ask(
+            siteUrl,
+            true,
+            async () => (await this.postToTokenPage(siteUrl, { username, password, service })).body,
+        );
         // Whoever logs in again is told why it takes long.
         void this.silence.outlasts(siteUrl, asking);
         const answer = await asking.catch(() => null);
@@ -167,9 +179,7 @@ export class CoreSiteCheck {
         const failures: CoreSiteLoginError[] = [];
         for (const url of [siteUrl, this.urlUtils.addOrRemoveWWW(siteUrl)]) {
             try {
-                await this.siteExists(url);
-
-                return url;
+                return await this.siteExists(url);
             } catch (error) {
                 const failure = error as CoreSiteLoginError;
                 if (failure.errorcode === 'enablewsdescription') {
@@ -235,13 +245,8 @@ export class CoreSiteCheck {
         }
     }
 
-    private async postToTokenPage(siteUrl: string, data: Record<string, unknown>): Promise<TokenAnswer | null> {
-        const response = await this.ws.sendHTTPRequest<TokenAnswer | null>(`${siteUrl}/login/token.php`, {
-            method: 'post',
-            data,
-        });
-
-        return response.body;
+    private async postToTokenPage(siteUrl: string, data: Record<string, unknown>): Promise<HttpResponse<TokenAnswer | null>> {
+        return this.ws.sendHTTPRequest(`${siteUrl}/login/token.php`, { method: 'post', data });
     }
 
     private checkOnline(): void {
@@ -250,12 +255,12 @@ export class CoreSiteCheck {
         }
     }
 
-    /** Nobody can listen in on what stays on this machine. */
-    private getEncryptionWarning(siteUrl: string): string | undefined {
-        const { protocol, hostname } = new URL(siteUrl);
-        const isLocal = hostname === 'localhost' || hostname === '[::1]' || hostname.startsWith('127.');
+    /** This warning goes first: whoever listens in could make the site send another one, or lead the app to one of their own. */
+    private warn(result: CoreSiteCheckResult, url: string, protocol: string): CoreSiteCheckResult {
+        const asked = url.replace(/^https?:\/\//i, protocol);
+        const isSafe = isPrivate(result.siteUrl) && mayLead(asked, result.siteUrl);
 
-        return protocol === 'http:' && !isLocal ? 'core.login.connectionnotencrypted' : undefined;
+        return isSafe ? result : { ...result, warning: NOT_ENCRYPTED };
     }
 
     private unlessCritical(error: unknown): unknown {

@@ -18,6 +18,21 @@ export function withOwnAddress(info: CoreSiteInfo, siteUrl: string): CoreSiteInf
     return isSameSite(info.siteurl, siteUrl) ? info : { ...info, siteurl: siteUrl };
 }
 
+/** Whether nobody can listen in on the way to an address: what stays on this machine passes no one. */
+export function isPrivate(siteUrl: string): boolean {
+    const { protocol, hostname } = new URL(siteUrl);
+
+    return protocol === 'https:' || /^(?:localhost|\[::1\]|127\..*)$/.test(hostname);
+}
+
+/**
+ * Whether what a site says may lead a user's token or password to another address. On an open way anybody could have said it, and could
+ * keep what comes.
+ */
+export function mayLead(siteUrl: string, otherUrl: string): boolean {
+    return isPrivate(siteUrl) ? isPrivate(otherUrl) : isSameSite(siteUrl, otherUrl);
+}
+
 /** Whether two addresses are those of one site, with or without "www." and encryption. */
 export function isSameSite(siteUrl: string, otherUrl: string): boolean {
     const [one, other] = [siteUrl, otherUrl].map((url) => {

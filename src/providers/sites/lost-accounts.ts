@@ -11,7 +11,7 @@ import { CoreStoredSite } from './records';
 /** Under this name an account's database says whose it is. */
 const IDENTITY = 'CoreAccountIdentity';
 
-type AccountIdentity = Pick<CoreStoredSite, 'siteUrl' | 'info'>;
+type AccountIdentity = Pick<CoreStoredSite, 'siteUrl' | 'info' | 'firstUrl'>;
 
 /**
  * Finds accounts again whose list was damaged: each has a database of its own, with all that the user did offline. Tokens are not
@@ -24,8 +24,8 @@ export class CoreLostAccounts {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
 
     /** Writes into an account's database whose it is. */
-    async noteIdentity(db: SQLiteDB, { siteUrl, info }: AccountIdentity): Promise<void> {
-        const value = JSON.stringify({ siteUrl, info: withoutKey(info) } satisfies AccountIdentity);
+    async noteIdentity(db: SQLiteDB, { siteUrl, info, firstUrl }: AccountIdentity): Promise<void> {
+        const value = JSON.stringify({ siteUrl, info: withoutKey(info), firstUrl } satisfies AccountIdentity);
         const [noted] = await db.getRecords<{ value: string }>(CoreSite.CONFIG_TABLE, { name: IDENTITY });
         if (noted?.value !== value) {
             await db.insertRecord(CoreSite.CONFIG_TABLE, { name: IDENTITY, value });
@@ -46,9 +46,9 @@ export class CoreLostAccounts {
         try {
             const db = this.dbProvider.getDB(CoreSite.DB_PREFIX + id);
             const { value } = await db.getRecord<{ value: string }>(CoreSite.CONFIG_TABLE, { name: IDENTITY });
-            const { siteUrl, info } = JSON.parse(value) as AccountIdentity;
+            const { siteUrl, info, firstUrl } = JSON.parse(value) as AccountIdentity;
 
-            return { id, siteUrl, info, token: '', privateToken: '', loggedOut: true };
+            return { id, siteUrl, info, firstUrl, token: '', privateToken: '', loggedOut: true };
         } catch (error) {
             this.logger.error(`Nothing tells whose the database of ${id} is`, error);
 

@@ -12,6 +12,8 @@ export interface CoreStoredSite {
     loggedOut: boolean;
     /** The identity provider that was used to log in. */
     oauthId?: number;
+    /** The first address of a site that has moved since. Its files are stored under names that were made of it. */
+    firstUrl?: string;
 }
 
 /** One entry of the list of accounts. */
@@ -25,6 +27,9 @@ export interface CoreStoredSiteSummary {
     /** The course that is the site's front page. */
     siteHomeId: number;
 }
+
+/** The warning of a check that anybody on the way could have answered. */
+export const NOT_ENCRYPTED = 'core.login.connectionnotencrypted';
 
 /** What a site check found. */
 export interface CoreSiteCheckResult {

@@ -7,6 +7,7 @@ import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 
 import { CoreSiteAccounts } from './accounts';
 import { CoreLostAccounts } from './lost-accounts';
+import { CoreSiteMoves } from './moves';
 import { CoreStoredSite } from './records';
 import { CoreSiteSchemas } from './schemas';
 
@@ -16,6 +17,7 @@ export class CoreSiteRegistry {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
     private readonly accounts = inject(CoreSiteAccounts);
     private readonly lostAccounts = inject(CoreLostAccounts);
+    private readonly moves = inject(CoreSiteMoves);
     private readonly schemas = inject(CoreSiteSchemas);
     private readonly features = inject(CoreFeatures);
     private readonly factory = inject(CoreSitesFactoryProvider);
@@ -42,8 +44,8 @@ export class CoreSiteRegistry {
 
         const existing = this.sites.get(id);
         if (existing) {
-            await this.accounts.save(account);
-            existing.siteUrl = account.siteUrl;
+            await this.takeAlong(existing, account.siteUrl);
+            await this.accounts.save({ ...account, firstUrl: existing.firstUrl });
             existing.setToken(account.token);
             existing.setPrivateToken(account.privateToken);
             existing.setInfo(account.info);
@@ -85,6 +87,18 @@ export class CoreSiteRegistry {
         await this.accounts.update(siteId, { token, privateToken, loggedOut: false });
     }
 
+    /** Whether this is the stored address of an account's site. */
+    async isAt(siteId: string, siteUrl: string): Promise<boolean> {
+        return (await this.accounts.get(siteId)).siteUrl === siteUrl;
+    }
+
+    /** Notes that an account's site has another address now, and takes all along that is stored of it. */
+    async move(siteId: string, siteUrl: string): Promise<void> {
+        const site = await this.get(siteId);
+        await this.takeAlong(site, siteUrl);
+        await this.accounts.update(siteId, { siteUrl, firstUrl: site.firstUrl });
+    }
+
     /**
      * Deletes an account with its database and files. The account is gone once it is off the lists; what cannot be deleted now
      * is deleted at the next start.
@@ -121,6 +135,16 @@ export class CoreSiteRegistry {
         return found.filter((account) => depthOf(account) === lowest).map(({ id }) => id);
     }
 
+    private async takeAlong(site: CoreSite, siteUrl: string): Promise<void> {
+        // The site itself may have told the object already.
+        const { siteUrl: from } = await this.accounts.get(site.getId());
+        if (from !== siteUrl) {
+            await this.moves.rewrite(site, from, siteUrl);
+            site.firstUrl ??= from;
+        }
+        site.siteUrl = siteUrl;
+    }
+
     private lookUp(siteId: string, find: () => Promise<CoreSite>): Promise<CoreSite> {
         const running = this.lookUps.get(siteId);
         if (running) {
@@ -140,9 +164,10 @@ export class CoreSiteRegistry {
     }
 
     private async make(account: CoreStoredSite): Promise<CoreSite> {
-        const { id, siteUrl, token, info, privateToken, config, loggedOut, oauthId } = account;
+        const { id, siteUrl, token, info, privateToken, config, loggedOut, oauthId, firstUrl } = account;
         const site = this.factory.makeSite(id, siteUrl, token, info, privateToken, config, loggedOut);
         site.setOAuthId(oauthId);
+        site.firstUrl = firstUrl;
         // They have tables in its database, and follow its login.
         await this.features.load();
         await this.schemas.migrate(site);

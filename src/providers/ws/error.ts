@@ -42,6 +42,20 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
         return new CoreWSError({ message });
     }
 
+    /**
+     * What to take a refusal for, if the request was led to another address: what it held, and the token too, was lost on the way.
+     *
+     * @param answered Where the answer came from, if that is known.
+     */
+    static unlessLost(error: unknown, asked: string, answered?: string | null): unknown {
+        const [from, to] = [asked, answered ?? ''].map((url) => URL.parse(url));
+        const isLost = !!from && !!to && (from.origin !== to.origin || from.pathname !== to.pathname);
+
+        return isLost && error instanceof CoreWSError && error.errorcode
+            ? new CoreWSError({ message: error.message, errorcode: 'invalidtoken' })
+            : error;
+    }
+
     /** The message of an error is left out of JSON otherwise. */
     toJSON(): CoreWSErrorFields {
         const { name: _, isTreated: __, ...fields } = { ...this, message: this.message };

@@ -108,7 +108,7 @@ export class CoreWSTransfers {
                 if (!isTold && (await this.http.isContentRefused(result.responseCode, preSets.siteUrl))) {
                     throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
                 }
-                throw error;
+                throw CoreWSError.unlessLost(error, `${preSets.siteUrl}/webservice/upload.php`, result.url);
             }
             this.logger.debug('Successfully uploaded file', path);
 

@@ -196,6 +196,18 @@ describe('CoreLoginHelperProvider', () => {
             expect(stack.controller.pages()[0]).toBe(menu);
         });
 
+        it('gives neither token nor password to where somebody on the way may have led', async () => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const check = await sites.checkSite(school.url);
+            const elsewhere = { siteUrl: 'https://elsewhere.example', warning: 'core.login.connectionnotencrypted' };
+            vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, ...elsewhere });
+            const follow = vi.spyOn(sites, 'followSite');
+            await helper.sessionExpired({ siteId });
+            expect(stack.names).toEqual([MENU]);
+            expect(follow).not.toHaveBeenCalled();
+        });
+
         it('asks nobody who has logged in again before the site had answered', async () => {
             const siteId = await logIn(school.url);
             await helper.goToSiteInitialPage();

@@ -4,9 +4,10 @@ import { TranslateService } from '@ngx-translate/core';
 import type { CoreSite } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
-import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreSiteCheckResult, CoreSitesProvider, NOT_ENCRYPTED } from '@providers/sites';
+import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreWSProvider } from '@providers/ws';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreLoginNavigation } from './navigation';
@@ -63,7 +64,12 @@ export class CoreLoginSession {
             if (check.warning) {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
-            await this.logInAgain(site, check, data);
+            const siteUrl = this.findAddress(site, check);
+            if (await this.sites.followSite(site.getId(), siteUrl).catch(() => false)) {
+                // Its old address had lost the token on the way.
+                return await this.navigation.goToSiteInitialPage();
+            }
+            await this.logInAgain(site, { ...check, siteUrl }, data);
         } catch (error) {
             if (site.isLoggedOut() && this.sites.getCurrentSite() === site) {
                 void this.domUtils.showErrorModalDefault(error, 'core.networkerrormsg', true);
@@ -151,6 +157,18 @@ export class CoreLoginSession {
         }
     }
 
+    /** Where the user may log in again: wherever the site has led, unless others could have led there. */
+    private findAddress(site: CoreSite, { siteUrl, warning }: CoreSiteCheckResult): string {
+        if (warning !== NOT_ENCRYPTED) {
+            return siteUrl;
+        }
+        if (isPrivate(site.getURL())) {
+            throw CoreWSError.notReached(this.translate.instant('core.cannotconnecttrouble'));
+        }
+
+        return site.getURL();
+    }
+
     private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
         const { siteUrl, code, service, config } = check;
         if (this.signOn.isSSOLoginNeeded(code)) {
@@ -175,14 +193,7 @@ export class CoreLoginSession {
         if (provider) {
             return this.logInWithBrowser(site, true, async () => {
                 const { pageName, params } = this.withPlace(data);
-                await this.signOn.openBrowserForOAuthLogin(
-                    site.getURL(),
-                    provider,
-                    config?.launchurl,
-                    pageName,
-                    params,
-                    site.getId(),
-                );
+                await this.signOn.openBrowserForOAuthLogin(siteUrl, provider, config?.launchurl, pageName, params, site.getId());
             });
         }
 

@@ -138,6 +138,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                     bytesSent: file.size,
                     responseCode: request.status,
                     response: request.responseText,
+                    url: request.responseURL,
                     headers: readHeaders(request.getAllResponseHeaders()),
                 });
             request.onerror = () =>

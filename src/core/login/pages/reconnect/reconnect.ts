@@ -26,6 +26,7 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
+import { isSameSite } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
@@ -57,6 +58,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     /** The address that, with the user name, tells which account it is. */
     readonly infoSiteUrl = input.required<string>();
     readonly siteId = input.required<string>();
+    /** Where the site is now. It may have moved, and what is posted to its old address gets lost. */
     readonly siteUrl = input<string>();
     /** The page to open after this one. */
     readonly pageName = input<string>();
@@ -101,7 +103,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             fullname: info?.fullname,
             avatar: info?.userpictureurl,
             name: site.getSiteName(),
-            url: info?.siteurl ?? site.getURL(),
+            url: this.hasMoved() ? this.siteUrl()! : (info?.siteurl ?? site.getURL()),
         });
         const isDefaultPicture = info?.userpictureurl?.startsWith(`${info.siteurl}/theme/image.php`);
         this.showSiteAvatar.set(!!info?.userpictureurl && !isDefaultPicture && !this.loginHelper.getFixedSites()?.length);
@@ -191,21 +193,35 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
     }
 
+    private hasMoved(): boolean {
+        const siteUrl = this.siteUrl();
+
+        return !!siteUrl && !isSameSite(siteUrl, this.infoSiteUrl());
+    }
+
     /** Stores the new session, and opens the page that was wanted. */
     private async goOn({ token, privateToken }: CoreSiteUserTokenResult, siteUrl: string, password: string): Promise<void> {
-        if (!(await this.sites.isTokenOf(this.siteId(), siteUrl, token))) {
-            await this.sites.newSite(siteUrl, token, privateToken);
+        const isOwn = await this.sites.isTokenOf(this.siteId(), siteUrl, token);
+        const hasMoved = this.hasMoved();
+        if (!isOwn || hasMoved) {
+            const oauthId = isOwn ? (await this.sites.getSite(this.siteId())).getOAuthId() : undefined;
+            await this.sites.newSite(siteUrl, token, privateToken, true, oauthId, isOwn ? this.siteId() : undefined);
+        } else {
+            await this.sites.updateSiteToken(this.infoSiteUrl(), this.username, token, privateToken);
+        }
+        if (!isOwn) {
             await this.loginHelper.goToSiteInitialPage(this.nav);
             this.loginHelper.tellWhoIsLoggedIn();
 
             return;
         }
-        await this.sites.updateSiteToken(this.infoSiteUrl(), this.username, token, privateToken);
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
 
         try {
-            // The site may offer other functions than before.
-            await this.sites.updateSiteInfoByUrl(this.infoSiteUrl(), this.username);
+            if (!hasMoved) {
+                // The site may offer other functions than before.
+                await this.sites.updateSiteInfoByUrl(this.infoSiteUrl(), this.username);
+            }
             this.credForm.reset();
             await this.loginHelper.goToSiteInitialPage(this.nav, this.pageName(), this.pageParams());
         } catch (error) {
