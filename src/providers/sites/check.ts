@@ -1,4 +1,3 @@
-import type { HttpResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
@@ -97,16 +96,11 @@ export class CoreSiteCheck {
         };
     }
 
-    /** Gives the address that answered. Fails with a `CoreSiteLoginError` unless it looks like a site. */
-    async siteExists(siteUrl: string): Promise<string> {
+    /** Fails with a `CoreSiteLoginError` unless something that looks like a site answers. */
+    async siteExists(siteUrl: string): Promise<void> {
         let answer: TokenAnswer | null;
-        let address = siteUrl;
         try {
-            const response = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
-            answer = response.body;
-            // What is posted to a site that has moved is lost on the way.
-            const [, arrived] = /^(https?:\/\/.+)\/login\/token\.php$/.exec(response.url ?? '') ?? [];
-            address = arrived && (!isPrivate(siteUrl) || isPrivate(arrived)) ? arrived : siteUrl;
+            answer = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
         } catch (error) {
             const reason = isOverloaded(error)
                 ? 'core.login.siteanswerserror'
@@ -128,8 +122,6 @@ export class CoreSiteCheck {
         if (answer.error === 'Web services must be enabled in Advanced features.') {
             throw new CoreSiteLoginError(answer.error, { errorcode: 'enablewsdescription' });
         }
-
-        return address;
     }
 
     async getUserToken(
@@ -141,11 +133,7 @@ export class CoreSiteCheck {
     ): Promise<CoreSiteUserTokenResult> {
         this.checkOnline();
 
-        const asking = this.silence.ask(
-            siteUrl,
-            true,
-            async () => (await this.postToTokenPage(siteUrl, { username, password, service })).body,
-        );
+        const asking = this.silence.ask(siteUrl, true, () => this.postToTokenPage(siteUrl, { username, password, service }));
         // Whoever logs in again is told why it takes long.
         void this.silence.outlasts(siteUrl, asking);
         const answer = await asking.catch(() => null);
@@ -179,7 +167,9 @@ export class CoreSiteCheck {
         const failures: CoreSiteLoginError[] = [];
         for (const url of [siteUrl, this.urlUtils.addOrRemoveWWW(siteUrl)]) {
             try {
-                return await this.siteExists(url);
+                await this.siteExists(url);
+
+                return url;
             } catch (error) {
                 const failure = error as CoreSiteLoginError;
                 if (failure.errorcode === 'enablewsdescription') {
@@ -245,8 +235,13 @@ export class CoreSiteCheck {
         }
     }
 
-    private async postToTokenPage(siteUrl: string, data: Record<string, unknown>): Promise<HttpResponse<TokenAnswer | null>> {
-        return this.ws.sendHTTPRequest(`${siteUrl}/login/token.php`, { method: 'post', data });
+    private async postToTokenPage(siteUrl: string, data: Record<string, unknown>): Promise<TokenAnswer | null> {
+        const response = await this.ws.sendHTTPRequest<TokenAnswer | null>(`${siteUrl}/login/token.php`, {
+            method: 'post',
+            data,
+        });
+
+        return response.body;
     }
 
     private checkOnline(): void {
