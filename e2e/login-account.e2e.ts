@@ -174,9 +174,10 @@ test('the password goes to where a site has moved', async ({ app, site }) => {
     await logInAs(app, site);
     const address = site.control.move();
     site.control.expireTokens('student');
-    await courseButton(app).click();
+    await app.reload();
     await expect(screen(app, 'login-reconnect')).toContainText(address);
     await typePassword(app);
+    await courseButton(app).click();
     await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
 
     await app.reload();

@@ -151,7 +151,6 @@ describe('CoreSitesProvider', () => {
         const { siteUrl } = await sites.checkSite(school.url);
         expect(siteUrl).toBe(address);
         await expect(sites.followSite(id, siteUrl)).resolves.toBe(true);
-        await expect(sites.followSite(id, siteUrl)).resolves.toBe(false);
 
         startApp();
         const site = await sites.getSite(id);

@@ -383,7 +383,7 @@ export class CoreSitesProvider {
     async followSite(siteId: string, siteUrl: string): Promise<boolean> {
         const site = await this.getSite(siteId);
         const token = site.getToken();
-        if (!token || (await this.registry.isAt(siteId, siteUrl)) || !(await this.isTokenOf(siteId, siteUrl, token))) {
+        if (!token || !(await this.isTokenOf(siteId, siteUrl, token))) {
             return false;
         }
         await this.registry.move(siteId, siteUrl);

@@ -404,7 +404,9 @@ export class CoreSiteRequests {
     private async recover(request: PreparedRequest, error: CoreWSError, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
         const { preSets, originalData, startTime } = request;
         const { cacheErrors, deleteCacheIfWSError } = preSets;
-        const isAnnounced = this.sessionErrors.announce(error, originalData, this.site.id, startTime);
+        // A site that has moved meanwhile says nothing of the session at its old address.
+        const hasMoved = isTokenError(error) && request.wsPreSets.siteUrl !== this.site.getURL();
+        const isAnnounced = hasMoved || this.sessionErrors.announce(error, originalData, this.site.id, startTime);
         const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
         // The user is only led through what the open account asks for. Of others they hear by the error.
         const isOpen = CoreSites.instance.isCurrentSite(this.site.id);

@@ -87,11 +87,6 @@ export class CoreSiteRegistry {
         await this.accounts.update(siteId, { token, privateToken, loggedOut: false });
     }
 
-    /** Whether this is the stored address of an account's site. */
-    async isAt(siteId: string, siteUrl: string): Promise<boolean> {
-        return (await this.accounts.get(siteId)).siteUrl === siteUrl;
-    }
-
     /** Notes that an account's site has another address now, and takes all along that is stored of it. */
     async move(siteId: string, siteUrl: string): Promise<void> {
         const site = await this.get(siteId);

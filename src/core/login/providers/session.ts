@@ -54,6 +54,7 @@ export class CoreLoginSession {
         }
 
         const token = site.getToken();
+        const address = site.getURL();
         try {
             const answer = this.sites.checkSite(site.getURL());
             this.siteChecked = answer.catch(() => undefined);
@@ -65,7 +66,7 @@ export class CoreLoginSession {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
             const siteUrl = this.findAddress(site, check);
-            if (await this.sites.followSite(site.getId(), siteUrl).catch(() => false)) {
+            if (siteUrl !== address && (await this.sites.followSite(site.getId(), siteUrl).catch(() => false))) {
                 // Its old address had lost the token on the way.
                 return await this.navigation.goToSiteInitialPage();
             }
