@@ -49,7 +49,7 @@ export class NavController {
     readonly canGoBack: Signal<boolean>;
     readonly isTransitioning: Signal<boolean>;
     /** The way back from the first page, where no button of the app leads away from the stack. */
-    readonly wayOut = signal<(() => void) | undefined>(undefined);
+    readonly wayOut = signal<(() => Promise<void>) | undefined>(undefined);
 
     private readonly stack = signal<readonly NavPage[]>([]);
     private readonly running = signal(0);
@@ -107,7 +107,14 @@ export class NavController {
     }
 
     /** Goes back from a page to the one below it, and does nothing once the page is gone: a second tap leads no further. */
-    leave(page: NavPage, options: NavOptions = {}): Promise<boolean> {
+    async leave(page: NavPage, options: NavOptions = {}): Promise<boolean> {
+        const wayOut = this.stack()[0] === page ? this.wayOut() : undefined;
+        if (wayOut) {
+            await wayOut();
+
+            return true;
+        }
+
         return this.run(async () => {
             const pages = this.stack();
             const index = pages.indexOf(page);

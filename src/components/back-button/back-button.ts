@@ -49,10 +49,7 @@ export class CoreBackButtonComponent {
     }
 
     protected back(): void {
-        const wayOut = this.nav.pages()[0] === this.page ? this.nav.wayOut() : undefined;
-        if (wayOut) {
-            wayOut();
-        } else if (this.page) {
+        if (this.page) {
             void this.nav.leave(this.page);
         }
     }

@@ -71,7 +71,7 @@ export class CoreIonTabComponent implements CoreIonTab {
 
     constructor() {
         // A link from outside leads to a page that no tab stands for.
-        effect(() => this.controller?.wayOut.set(this.show() ? undefined : () => void this.tabs.leaveSelected()));
+        effect(() => this.controller?.wayOut.set(this.show() ? undefined : () => this.tabs.leaveSelected()));
         afterRenderEffect(() => {
             if (this.show()) {
                 this.heldTitle.set('');

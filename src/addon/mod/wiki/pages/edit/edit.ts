@@ -20,6 +20,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
@@ -101,6 +102,7 @@ export class AddonModWikiEditPage implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModWikiOfflineProvider);
     private readonly page = inject(NAV_PAGE);
@@ -197,6 +199,7 @@ export class AddonModWikiEditPage implements OnInit {
         const place = { module, courseId: module.course!, errorMessage: 'addon.mod_wiki.errorsaving' };
         // Both are gone once the form has closed its page.
         const below = this.nav.getPrevious(this.page);
+        const isAlone = this.nav.pages()[0] === this.page && !!this.nav.wayOut();
         let isDone = false;
         if (page) {
             if (!(await this.mayReplace(page))) {
@@ -232,7 +235,7 @@ export class AddonModWikiEditPage implements OnInit {
             this.hasTitleField.update((has) => has || !isDone);
         }
         if (isDone) {
-            await this.showPage(page?.title ?? this.form.controls.title.value.trim(), below);
+            await this.showPage(page?.title ?? this.form.controls.title.value.trim(), below, isAlone);
         }
     }
 
@@ -348,8 +351,12 @@ export class AddonModWikiEditPage implements OnInit {
         }
     }
 
-    /** Opens the page that was written, unless the screen below shows it. */
-    private async showPage(title: string, below?: NavPage): Promise<void> {
+    /**
+     * Opens the page that was written, unless the screen below shows it.
+     *
+     * @param isAlone Whether the form was all that a link had opened, so that its stack is gone.
+     */
+    private async showPage(title: string, below: NavPage | undefined, isAlone: boolean): Promise<void> {
         const module = this.wiki()!;
         const pageId = this.edited()?.id;
         const courseId = module.course!;
@@ -362,7 +369,7 @@ export class AddonModWikiEditPage implements OnInit {
         if (!isShown) {
             const { wikiid: wikiId, subwikiid: subwikiId, userid: userId, groupid: groupId } = this.place;
             const target = { module, courseId, pageId, pageTitle: title, wikiId, subwikiId, userId, groupId };
-            await this.nav.push('AddonModWikiIndexPage', target);
+            await this.links.goInSite(isAlone ? undefined : this.nav, 'AddonModWikiIndexPage', target, this.work.siteId);
         }
     }
 
