@@ -97,6 +97,41 @@ test('nobody overwrites what others write, and a downloaded wiki is there for ea
     await expect(page.getByRole('button', { name: 'Edit' })).toBeHidden();
 });
 
+test('a page in markup shows what a classmate wrote, and beside it what was begun before the app was stopped', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const page = shownPage(app);
+    const wikiid = await findWiki(site, 'All about the harbour');
+    const { pageid } = (await site.control.act('teacher', 'mod_wiki_new_page', {
+        wikiid,
+        title: 'Ropes',
+        content: '= Ropes =',
+        contentformat: 'creole',
+    })) as { pageid: number };
+    const source = editor(app).getByRole('textbox');
+    const open = async () => {
+        await followLink(app, site.control.findAddress('All about the harbour'), page.getByText('Everything that this class'));
+        await page.getByRole('button', { name: 'All pages' }).click();
+        await app.locator('page-addon-mod-wiki-map ion-item').filter({ hasText: 'Ropes' }).click();
+        await page.getByText('= Ropes').waitFor();
+        await page.getByRole('button', { name: 'Edit' }).click();
+    };
+    await open();
+    await expect(source).toHaveValue('= Ropes =');
+    await source.fill('An hour of work');
+    await app.reload();
+    await site.control.act('student', 'mod_wiki_edit_page', { pageid, content: '= Ropes and knots =' });
+
+    await open();
+    await expect(source).toHaveValue('= Ropes and knots =');
+    await editor(app).getByRole('button', { name: 'Show' }).click();
+    await expect(source).toHaveValue('An hour of work');
+    await editor(app).getByRole('button', { name: 'Show' }).click();
+    await expect(source).toHaveValue('= Ropes and knots =');
+});
+
 async function findWiki(site: RunningDemoSite, name: string): Promise<number> {
     const { wikis } = (await site.control.act('teacher', 'mod_wiki_get_wikis_by_courses')) as {
         wikis: { id: number; name: string }[];
