@@ -1,6 +1,9 @@
+import { createComponent, EnvironmentInjector, Injector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
+import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -424,6 +427,40 @@ describe('Workshops', () => {
         const workshop = { strategy } as AddonModWorkshopData;
         expect(delegate.hasDataChanged(workshop, [found], [{ ...found }])).toBe(false);
         expect(delegate.hasDataChanged(workshop, [missing], [found])).toBe(true);
+    });
+
+    it('stand in templates of sites with what their scripts read, and open from there', async () => {
+        const name = 'A proof without words';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { phase: WorkshopPhase.assessment } });
+        const module = await tests.getModule(name);
+        const workshop = await getWorkshop(name);
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const options = { cmId: module.id, siteId: tests.siteId };
+        const access = await workshops.getWorkshopAccessInformation(workshop.id, options);
+        const [assessment] = await workshops.getReviewerAssessments(workshop.id, options);
+        const submission = await workshops.getSubmission(workshop.id, assessment.submissionid, options);
+        const push = vi.fn();
+        const template = (element: string) =>
+            `<${element} [module]="module" [workshop]="workshop" [access]="access" [courseId]="courseId"
+                [submission]="submission" [assessment]="assessment" summary="true"></${element}>`;
+        const shown = createComponent(CoreCompileHtmlComponent, {
+            environmentInjector: TestBed.inject(EnvironmentInjector),
+            elementInjector: Injector.create({ providers: [{ provide: NavController, useValue: { push } }] }),
+        });
+        shown.setInput('jsData', { module, workshop, access, submission, assessment, courseId: module.course });
+        shown.setInput('text', template('addon-mod-workshop-submission') + template('addon-mod-workshop-assessment'));
+        const element = shown.location.nativeElement as HTMLElement;
+        await vi.waitFor(() => {
+            shown.changeDetectorRef.detectChanges();
+            expect(element.textContent).toContain(submission.title);
+            expect(element.textContent).toContain('Assess ');
+        });
+        element.querySelectorAll('ion-item').forEach((item) => item.click());
+        const place = { module, courseId: module.course, submissionId: submission.id };
+        expect(push.mock.calls).toEqual([
+            ['AddonModWorkshopSubmissionPage', place],
+            ['AddonModWorkshopSubmissionPage', { ...place, assessmentId: assessment.id }],
+        ]);
     });
 
     it('read forms, points and rights as sites write them', () => {

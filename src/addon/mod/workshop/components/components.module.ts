@@ -1,4 +1,12 @@
+import {
+    AddonModWorkshopAssessmentForTemplatesComponent,
+    AddonModWorkshopSubmissionForTemplatesComponent,
+} from './for-templates/for-templates';
 import { AddonModWorkshopIndexComponent } from './index/index';
 
 /** What templates of sites may show of workshops. */
-export const AddonModWorkshopComponentsModule = [AddonModWorkshopIndexComponent] as const;
+export const AddonModWorkshopComponentsModule = [
+    AddonModWorkshopIndexComponent,
+    AddonModWorkshopSubmissionForTemplatesComponent,
+    AddonModWorkshopAssessmentForTemplatesComponent,
+] as const;

@@ -21,7 +21,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
 
 /** An assessment in a list: of a work that the user has to assess, or by somebody who has assessed the work on screen. */
 @Component({
-    selector: 'addon-mod-workshop-assessment',
+    selector: 'addon-mod-workshop-assessment, addon-mod-workshop-assessment-row',
     template: `
         <ion-item [button]="canOpen()" [detail]="canOpen() && !canSelfAssess()" (click)="canOpen() && open.emit(assessment())">
             <ion-avatar slot="start" core-user-avatar [user]="profile()" [courseId]="courseId()" [linkProfile]="false" />

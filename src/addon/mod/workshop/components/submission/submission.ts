@@ -16,7 +16,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
 
 /** A work in a list. */
 @Component({
-    selector: 'addon-mod-workshop-submission',
+    selector: 'addon-mod-workshop-submission, addon-mod-workshop-submission-row',
     template: `
         @let shown = work();
         <ion-item [button]="!!shown.id" [detail]="!!shown.id" (click)="shown.id && open.emit(shown.id)">

@@ -1,0 +1,133 @@
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    Directive,
+    inject,
+    input,
+    resource,
+} from '@angular/core';
+
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { rowToWork, toWork } from '../../classes/work';
+import type {
+    AddonModWorkshopAccess,
+    AddonModWorkshopAssessment,
+    AddonModWorkshopData,
+    AddonModWorkshopReportRow,
+    AddonModWorkshopSubmission,
+} from '../../providers/records';
+import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
+import { AddonModWorkshopOfflineProvider } from '../../providers/workshop-offline';
+import { AddonModWorkshopAssessmentComponent } from '../assessment/assessment';
+import { AddonModWorkshopSubmissionComponent } from '../submission/submission';
+
+/** What templates of sites give to the rows of workshops, which open their pages by themselves there. */
+@Directive()
+abstract class RowForTemplates {
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly workshop = input.required<AddonModWorkshopData>();
+    readonly access = input<AddonModWorkshopAccess>();
+    readonly courseId = input.required<number>();
+    readonly summary = input(false, { transform: booleanAttribute });
+
+    protected readonly helper = inject(AddonModWorkshopHelperProvider);
+    protected readonly nav = inject(NavController, { optional: true });
+    protected readonly offline = inject(AddonModWorkshopOfflineProvider);
+    protected readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+}
+
+@Component({
+    selector: 'addon-mod-workshop-submission',
+    template: `
+        <addon-mod-workshop-submission-row
+            [work]="shown.value() ?? work()"
+            [workshop]="workshop()"
+            [courseId]="courseId()"
+            (open)="openWork($event)"
+        />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModWorkshopSubmissionComponent],
+})
+export class AddonModWorkshopSubmissionForTemplatesComponent extends RowForTemplates {
+    /** Or a row of the report of grades. */
+    readonly submission = input.required<AddonModWorkshopSubmission | AddonModWorkshopReportRow>();
+    readonly assessment = input<AddonModWorkshopAssessment>();
+
+    protected readonly work = computed(() => {
+        const submission = this.submission();
+
+        return 'authorid' in submission ? toWork(submission, this.workshop()) : rowToWork(submission, this.workshop());
+    });
+    /** With what waits. */
+    protected readonly shown = resource({
+        params: () => this.work(),
+        loader: async ({ params }) => {
+            const { id } = this.workshop();
+            const [[work], waiting] = await Promise.all([
+                this.helper.applyGrades([params], id, this.site.getId()),
+                this.offline.submissions.getAll({ workshopid: id }, this.site.getId()),
+            ]);
+
+            return work.id ? this.helper.applyOwnChanges(work, waiting, work.authorid) : work;
+        },
+    });
+
+    protected openWork(submissionId: number): void {
+        const place = { module: this.module(), courseId: this.courseId() };
+        void this.nav?.push('AddonModWorkshopSubmissionPage', { ...place, submissionId });
+    }
+}
+
+@Component({
+    selector: 'addon-mod-workshop-assessment',
+    template: `
+        @if (summary() && access(); as rights) {
+            @let row = shown.value() ?? assessment();
+            <addon-mod-workshop-assessment-row
+                [assessment]="row"
+                [workshop]="workshop()"
+                [access]="rights"
+                [courseId]="courseId()"
+                [isOwn]="row.reviewerid === site.getUserId()"
+                [isWaiting]="!!shown.value()?.isWaiting"
+                (open)="openAssessment($event)"
+            />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModWorkshopAssessmentComponent],
+})
+export class AddonModWorkshopAssessmentForTemplatesComponent extends RowForTemplates {
+    readonly assessment = input.required<AddonModWorkshopAssessment>();
+    readonly submission = input<AddonModWorkshopSubmission>();
+
+    /** With what waits. */
+    protected readonly shown = resource({
+        params: () => this.assessment(),
+        loader: async ({ params }) => {
+            const [[assessment], waiting] = await Promise.all([
+                this.helper.applyAssessmentGrades([params], this.workshop(), this.site.getId()),
+                this.offline.assessments.getAll({ workshopid: this.workshop().id }, this.site.getId()),
+            ]);
+            const isOwnWaiting = waiting.some(({ assessmentid }) => assessmentid === params.id);
+
+            return { ...assessment, isWaiting: assessment.isWaiting || isOwnWaiting };
+        },
+    });
+
+    protected openAssessment({ id, reviewerid, submissionid }: AddonModWorkshopAssessment): void {
+        const isOpen = reviewerid === this.site.getUserId() && this.access()!.assessingallowed;
+        void this.nav?.push(isOpen ? 'AddonModWorkshopSubmissionPage' : 'AddonModWorkshopAssessmentPage', {
+            module: this.module(),
+            courseId: this.courseId(),
+            submissionId: submissionid,
+            assessmentId: id,
+        });
+    }
+}
