@@ -151,13 +151,15 @@ describe('Questions', () => {
     });
 
     it('have their files downloaded once, by what the type knows of them', async () => {
-        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addToQueueByUrl').mockResolvedValue(undefined as never);
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue').mockResolvedValue(undefined as never);
         const fileurl = `${site.url}/webservice/pluginfile.php/1/question/shore.png`;
         vi.spyOn(types, 'getAdditionalDownloadableFiles').mockReturnValue([{ fileurl, timemodified: 7 }]);
         const flag = `${site.url}/theme/image.php/i/flagged`;
         const asked = question('essay', `<img src="${fileurl}"><img src="${fileurl}"><img src="${flag}">`);
         await TestBed.inject(CoreQuestionHelperProvider).prefetchQuestionFiles(asked);
-        expect(queue.mock.calls.map(([, url, , , time]) => [url, time])).toEqual([[fileurl, 7]]);
+        expect(queue.mock.calls.flatMap(([, files]) => files.map((file) => [file.fileurl, file.timemodified]))).toEqual([
+            [fileurl, 7],
+        ]);
     });
 
     it('are certain only once somebody said so', async () => {
