@@ -144,12 +144,22 @@ export class CoreExternalContentTreatment {
     ): Promise<string> {
         const isImage = element.tagName.toUpperCase() === 'IMG';
         const downloadUnknown = isImage || element.tagName.toUpperCase() === 'TRACK' || attribute === 'poster';
-        const request = { siteId, url, component, componentId };
+        // A place in a film, or a part of a drawing: the copy has it too.
+        const [address, place = ''] = element.tagName.toUpperCase() === 'A' ? [url] : url.split(/(?=#)/, 2);
+        const request = { siteId, url: address, component, componentId };
+        if (element.tagName.toUpperCase() === 'TRACK') {
+            // Browsers take subtitles from the app's own origin only.
+            try {
+                return this.files.convertFileSrc(await this.filepool.download(request));
+            } catch {
+                // Without a place for files there is only the site's.
+            }
+        }
         const finalUrl = isImage
             ? await this.filepool.getSrc(request, { downloadUnknown })
             : this.files.convertFileSrc(await this.filepool.getUrl(request, { downloadUnknown }));
 
-        return this.urls.isLocalFileUrl(finalUrl) ? finalUrl : finalUrl + EMBEDDED_MARK;
+        return finalUrl + (place || (this.urls.isLocalFileUrl(finalUrl) ? '' : EMBEDDED_MARK));
     }
 
     /** Big files are not fetched on sight, but when somebody wants them. */

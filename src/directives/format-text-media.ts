@@ -12,7 +12,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
+import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
@@ -66,11 +66,11 @@ export class CoreFormatTextMedia {
         const addExternalContent = (element: Element) => tasks.push(this.addExternalContent(element, owner));
 
         this.completeAddresses(content, owner.site);
-        content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
+        content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element, owner.site));
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src') ?? '';
-            if (this.mimetypes.guessExtensionFromLink(address) === 'pdf') {
-                // Browsers show no documents in a frame that cannot leave its place.
+            if (this.urls.isPluginFileUrl(address) || this.mimetypes.guessExtensionFromLink(address) === 'pdf') {
+                // The site gives its files to the app alone, and browsers show no documents in a frame that cannot leave its place.
                 this.replaceByLink(frame, address);
             }
         }
@@ -93,7 +93,7 @@ export class CoreFormatTextMedia {
         }
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src');
-            if (address) {
+            if (address && CoreHtmlCleaner.isPageOfOthers(address)) {
                 frame.removeAttribute('src');
                 tasks.push(() => void this.treatFrame(frame, address, owner));
             } else {
@@ -116,7 +116,12 @@ export class CoreFormatTextMedia {
         if (!site) {
             return;
         }
-        const base = `${site.getURL()}/`;
+        for (const frame of content.querySelectorAll('iframe[src=""]')) {
+            const address = this.completePath(getFramePath(frame), site);
+            if (address) {
+                frame.setAttribute('src', address);
+            }
+        }
         for (const element of content.querySelectorAll('a[href], area[href], [data-open-window], [src^="/"], [poster^="/"]')) {
             for (const name of ['href', 'data-open-window', 'src', 'poster']) {
                 const address = element.getAttribute(name)?.trim();
@@ -128,12 +133,18 @@ export class CoreFormatTextMedia {
                 ) {
                     continue;
                 }
-                const whole = URL.parse(address, base);
-                if (whole && this.urls.isHttpURL(whole.href)) {
-                    element.setAttribute(name, whole.href);
+                const whole = this.completePath(address, site);
+                if (whole) {
+                    element.setAttribute(name, whole);
                 }
             }
         }
+    }
+
+    private completePath(path: string | null, site?: CoreSite): string | undefined {
+        const address = path && site ? URL.parse(path, `${site.getURL()}/`)?.href : undefined;
+
+        return address && this.urls.isHttpURL(address) ? address : undefined;
     }
 
     /** Puts an image into a box that keeps to the width of the text. */
@@ -203,8 +214,8 @@ export class CoreFormatTextMedia {
     }
 
     /** Objects would get round the limits of frames. Their files open from a link, and their pages in a frame. */
-    private replaceObject(element: Element): void {
-        const address = getObjectAddress(element);
+    private replaceObject(element: Element, site?: CoreSite): void {
+        const address = this.completePath(getObjectAddress(element), site) ?? getObjectAddress(element);
         if (!address || !CoreHtmlCleaner.isPageOfOthers(address)) {
             element.replaceWith(...element.childNodes);
         } else if (this.urls.isDownloadableUrl(address)) {

@@ -269,6 +269,21 @@ describe('CoreFormatTextDirective', () => {
         expect([element.querySelector('iframe'), site.getAutoLoginUrl.mock.calls]).toEqual([null, []]);
     });
 
+    it('leads from frames with a path to the site, and never to the app', async () => {
+        const push = vi.fn();
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'getRootNavController').mockReturnValue({ push } as never);
+        await render(
+            `<iframe title="a" src="mod/page/view.php?id=2"></iframe><object title="b" data="/mod/url/view.php"></object>` +
+                `<iframe src="/webservice/pluginfile.php/1/tides.html"></iframe>` +
+                `<iframe src="/\t/${location.host}/"></iframe><iframe></iframe>`,
+        );
+        element.querySelectorAll<HTMLElement>('.core-frame-button').forEach((button) => button.click());
+
+        expect(push.mock.calls.map(([, { url }]) => url)).toEqual([`${SITE}/mod/page/view.php?id=2`, `${SITE}/mod/url/view.php`]);
+        expect(element.querySelector('a')?.textContent).toBe('tides.html');
+        expect(element.querySelector('iframe')).toBeNull();
+    });
+
     it('links to documents that browsers refuse to show in a confined frame', async () => {
         const address = 'https://other.example/tide%20table.pdf';
         await render(`<iframe src="${address}#page=2"></iframe><object data="${address}"></object>`);

@@ -370,6 +370,7 @@ export class CoreFormatTextDirective implements OnDestroy {
             component: this.component(),
             componentId: this.componentId(),
             filter: this.filter() === undefined ? undefined : this.isSet(this.filter()),
+            wsNotFiltered: this.isSet(this.wsNotFiltered()),
             contextLevel: this.contextLevel(),
             instanceId: this.contextInstanceId(),
             courseId: this.courseId(),

@@ -94,6 +94,11 @@ describe('CoreHtmlCleaner', () => {
                 '<object data="https://site.example/a.pdf">x</object><img src="a.png" name="body">',
                 '<object data-authored-data="https://site.example/a.pdf">x</object><img src="a.png" data-authored-name="body">',
             ],
+            [
+                'looks for no path at the app',
+                '<iframe src="tides/x.html?a=1" width="5" sandbox="allow-scripts"></iframe>',
+                '<iframe src="" width="5" sandbox="allow-scripts" data-authored-src="tides/x.html?a=1"></iframe>',
+            ],
         ])('%s', (_what, html, cleaned) => {
             expect(CoreHtmlCleaner.clean(html)).toBe(cleaned);
             expect(CoreHtmlCleaner.clean(cleaned)).toBe(cleaned);
@@ -125,6 +130,12 @@ describe('CoreHtmlCleaner', () => {
             expect(CoreHtmlCleaner.clean(`${tags}words`).trim()).toBe('words');
         }
         expect(CoreHtmlCleaner.clean(page.replaceAll('<table>', '</table><table>'))).toContain('<td>');
+
+        const lines = '<path d="M0 0h9"/>'.repeat(4000);
+        expect(CoreHtmlCleaner.clean(`<svg><title>Map</title>${lines}</svg>`)).toContain('<path');
+        for (const opens of ['', '<svg></svg>', '<svg><p>', '<svg><desc><p></desc>']) {
+            expect(CoreHtmlCleaner.clean(`${opens}${lines}words`).trim()).toBe('words');
+        }
 
         const picture = '<img src="a.png">';
         expect(CoreHtmlCleaner.clean(`${picture.repeat(15_000)}words`).trim()).toBe('words');

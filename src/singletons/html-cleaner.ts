@@ -3,7 +3,7 @@ import DOMPurify, { type Config } from 'dompurify';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 
-import { AUTHORED_PREFIX, confineEmbedded, restoreEmbedded } from './html-frames';
+import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
 import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
@@ -155,8 +155,12 @@ export class CoreHtmlCleaner {
                 } else if (attribute.attrName === 'class') {
                     // Classes of the toolkit would make a part of the text a page of its own.
                     attribute.attrValue = attribute.attrValue.replace(/(^|\s)ion-\S+/g, '$1').trim();
+                } else if (isFrameAddress(element, attribute.attrName) && putPathAside(element, attribute.attrName, attribute.attrValue)) {
+                    attribute.attrValue = '';
                 } else if (
-                    (isFrameAddress(element, attribute.attrName) && !this.isPageOfOthers(attribute.attrValue)) ||
+                    (attribute.attrValue &&
+                        isFrameAddress(element, attribute.attrName) &&
+                        !this.isPageOfOthers(attribute.attrValue)) ||
                     isLinkInFormula(element, attribute.attrName) ||
                     // The app notes there what an address was before it was replaced.
                     attribute.attrName.startsWith('data-original-')

@@ -24,6 +24,16 @@ const DRAWING: [kinds: RegExp, cost: number][] = [
     [/^(?:button|h\d|input|select|textarea)$/, 100],
 ];
 
+/** Only in drawings and formulas a tag can end itself: elsewhere, browsers take `<path/>` for one that stays open. */
+const DRAWINGS = /^(?:svg|math)$/;
+
+/** What ends them, wherever it stands. */
+const ENDS_DRAWING =
+    /^(?:b|big|blockquote|body|br|center|code|dd|div|dl|dt|em|embed|font|h\d|head|hr|i|img|li|listing|menu|meta|nobr|ol|p|pre|ruby|s|small|span|strike|strong|sub|sup|table|tt|u|ul|var)$/;
+
+/** What holds HTML inside of them. */
+const HOLDS_HTML = /^(?:annotation-xml|desc|foreignobject|mi|mn|mo|ms|mtext|title)$/;
+
 const getDrawingCost = (name: string): number => DRAWING.find(([kinds]) => kinds.test(name))?.[1] ?? 5;
 
 export function isCheapToRead(html: string): boolean {
@@ -34,8 +44,21 @@ export function isCheapToRead(html: string): boolean {
     const marks: { name: string; tag: string }[] = [];
     let open = 0;
     let cost = 0;
+    let isInDrawing = false;
+    let heldBy = '';
     for (const [tag, end, written] of html.matchAll(/<(\/?)([a-z][^\s/>]*)[^>]*/gi)) {
         const name = written.toLowerCase();
+        if (!end && tag.endsWith('/') && (DRAWINGS.test(name) || (isInDrawing && !ENDS_DRAWING.test(name)))) {
+            cost += open + getDrawingCost(name);
+            if (cost > MAX_COST) {
+                return false;
+            }
+            continue;
+        }
+        // Other tags in there may keep it from ending where it says so.
+        const comesBack = !!end && name === heldBy;
+        heldBy = isInDrawing && !end && HOLDS_HTML.test(name) ? name : '';
+        isInDrawing = DRAWINGS.test(name) ? !end : comesBack || (isInDrawing && !heldBy && !ENDS_DRAWING.test(name));
         const ofName = begun.get(name) ?? 0;
         // The end of what never began ends nothing.
         if (!end || ofName) {

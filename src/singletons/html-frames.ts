@@ -47,6 +47,25 @@ function change(element: Element, name: string, value: string | null): void {
     }
 }
 
+/**
+ * A path in a text is one of the author's site, and browsers would look for it at the app. So it waits beside the attribute for whoever
+ * knows the site.
+ *
+ * @returns Whether the address is one.
+ */
+export function putPathAside(element: Element, name: string, address: string): boolean {
+    const isPath = /^(?![\s\\/]*[\\/]{2})[^:?#]+(?:[?#]|$)/.test(address);
+    if (isPath) {
+        element.setAttribute(authored(name), address);
+    }
+
+    return isPath;
+}
+
+/** The path that a frame of a cleaned text leads to. */
+export const getFramePath = (frame: Element): string | null =>
+    frame.getAttribute('src') ? null : frame.getAttribute(authored('src'));
+
 /** Keeps what a text embeds in its place, also if the author asked for more. */
 export function confineEmbedded(element: Element): void {
     const tag = element.nodeName.toUpperCase();

@@ -56,16 +56,29 @@ export function moveChildren(oldParent: Node, newParent: Node, prepend: boolean)
 export function restoreSourcesInHtml(html: string, paths: Record<string, string>, anchorFn?: CoreRestoredLinkFunction): string {
     const element = convertToElement(html);
     const restore = (child: Element, attribute: string): string | undefined => {
-        const address = decodeUriPart(child.getAttribute(attribute) ?? '');
-        const isKnown = !!address && Object.hasOwn(paths, address);
-        if (isKnown) {
-            child.setAttribute(attribute, paths[address]);
+        const written = child.getAttribute(attribute) ?? '';
+        const whole = decodeUriPart(written);
+        if (whole && Object.hasOwn(paths, whole)) {
+            child.setAttribute(attribute, paths[whole]);
+
+            return whole;
         }
 
-        return isKnown ? address : undefined;
+        // The site's editor adds the time of a change, and authors a place in a film.
+        const [file, place = ''] = written.split(/(?=#)/, 2);
+        const address = decodeUriPart(file.split('?')[0]);
+        if (!address || !Object.hasOwn(paths, address)) {
+            return undefined;
+        }
+        child.setAttribute(attribute, paths[address] + place);
+
+        return address;
     };
 
-    element.querySelectorAll('img, video, audio, source, track').forEach((media) => restore(media, 'src'));
+    element
+        .querySelectorAll('img, video, audio, source, track, iframe, embed')
+        .forEach((media) => restore(media, 'src'));
+    element.querySelectorAll('object').forEach((object) => restore(object, 'data'));
     element.querySelectorAll('video[poster]').forEach((video) => restore(video, 'poster'));
     element.querySelectorAll('a').forEach((anchor) => {
         const address = restore(anchor, 'href');

@@ -25,6 +25,8 @@ export interface CoreTextViewOptions {
     files?: siteText.CoreTextFile[];
     /** Whether the site's filters are applied, in the context below. */
     filter?: boolean;
+    /** Whether the site has not filtered the text yet. */
+    wsNotFiltered?: boolean;
     contextLevel?: string;
     instanceId?: number;
     courseId?: number;

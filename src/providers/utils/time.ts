@@ -92,6 +92,11 @@ export class CoreTimeUtilsProvider {
             .join(' ');
     }
 
+    /** As `formatDuration`, but with the seconds of what is shorter than a minute. */
+    formatAnyDuration(duration: number, precision?: number): string {
+        return this.formatDuration(duration, precision) || this.formatTime(duration);
+    }
+
     /** How long ago a time in seconds was, in the largest unit that fits. */
     formatAgo(seconds: number): string {
         const past = Math.max(0, Date.now() / 1000 - seconds);

@@ -7,6 +7,7 @@ import type { CoreCronHandler } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonNotificationsProvider } from './notifications';
 import { AddonNotificationsHelperProvider } from './notifications-helper';
@@ -25,6 +26,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
     private readonly localNotifications = inject(CoreLocalNotificationsProvider);
     private readonly notifications = inject(AddonNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
 
     getInterval(): number {
         return this.app.isDesktop() ? 60000 : 600000;
@@ -64,7 +66,14 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
         return notifications.filter(({ read }) => !read);
     }
 
-    async getTitleAndText({ subject, userfromfullname, mobiletext }: AddonNotificationsRecord): Promise<CorePlatformItemTexts> {
-        return { title: subject || userfromfullname || '', text: removeRules(mobiletext) };
+    async getTitleAndText(notification: AddonNotificationsRecord): Promise<CorePlatformItemTexts> {
+        const { component, mobiletext, subject, userfromfullname } = notification;
+        const text = removeRules(mobiletext);
+
+        return {
+            title: this.texts.readName(subject) || userfromfullname || '',
+            // Forums put names into theirs as pages have them; what others send may be what anybody typed.
+            text: component === 'mod_forum' ? this.texts.decodeHTMLEntities(text) : text,
+        };
     }
 }

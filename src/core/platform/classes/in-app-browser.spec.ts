@@ -18,6 +18,18 @@ describe('the browser of the system', () => {
         expect(page).toMatchObject({ opener: null, location: { href: 'https://a.example/' } });
     });
 
+    it('opens no window for what a mail program opens, and lets the app stay', () => {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        const open = vi.spyOn(window, 'open').mockReturnValue(null);
+        const browser = TestBed.inject(DeviceInAppBrowser);
+
+        for (const url of ['mailto:ann@a.example', 'tel:+4912345']) {
+            expect(browser.openInSystem(url)).toBe(true);
+            expect([...document.querySelectorAll<HTMLIFrameElement>('iframe[hidden]')].map(({ src }) => src)).toEqual([url]);
+        }
+        expect(open).not.toHaveBeenCalled();
+    });
+
     it('posts a form with whatever its fields are called, and cannot reach back', () => {
         TestBed.configureTestingModule({ providers: provideTesting() });
         const page = { opener: window, document: document.implementation.createHTMLDocument() };

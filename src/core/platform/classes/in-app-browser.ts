@@ -29,6 +29,20 @@ function openDetached(url: string, load: (page: Window) => void = ({ location })
     return page;
 }
 
+/** What another program opens. A window for it would stay empty. */
+const FOR_PROGRAMS = /^(?:mailto|tel|sms|callto|geo|xmpp):/i;
+
+let programFrame: HTMLIFrameElement | undefined;
+
+/** From a frame, since browsers would ask whoever is writing whether the app may go, although it stays. */
+function openProgram(url: string): void {
+    programFrame?.remove();
+    programFrame = document.createElement('iframe');
+    programFrame.hidden = true;
+    programFrame.src = url;
+    document.body.append(programFrame);
+}
+
 /** Takes the page to where a form leads. */
 function postForm({ document }: Window, url: string, fields: readonly FormField[]): void {
     const form = document.createElement('form');
@@ -134,6 +148,12 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
     }
 
     openInSystem(url: string): boolean {
+        if (FOR_PROGRAMS.test(url)) {
+            openProgram(url);
+
+            return true;
+        }
+
         return !!openDetached(url);
     }
 

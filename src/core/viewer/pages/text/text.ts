@@ -46,6 +46,7 @@ export class CoreViewerTextPage {
     readonly componentId = input<string | number>();
     readonly files = input<CoreWSExternalFile[]>();
     readonly filter = input<unknown>();
+    readonly wsNotFiltered = input<unknown>();
     readonly contextLevel = input<string>();
     readonly instanceId = input<number>();
     readonly courseId = input<number>();

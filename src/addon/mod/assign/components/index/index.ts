@@ -99,7 +99,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         const remaining = this.activity()!.duedate - this.now();
 
         return remaining > 0
-            ? this.times.formatDuration(remaining, 3)
+            ? this.times.formatAnyDuration(remaining, 3)
             : (this.translate.instant('addon.mod_assign.assignmentisdue') as string);
     });
     protected readonly lateSubmissions = computed(() => {

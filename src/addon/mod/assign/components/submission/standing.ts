@@ -94,11 +94,11 @@ export function describeTimeLeft(
     const due = lastattempt?.extensionduedate || assign.duedate;
     const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
     const say = (key: string, seconds: number, units: number) =>
-        translate.instant(`addon.mod_assign.${key}`, { $a: times.formatDuration(seconds, units) }) as string;
+        translate.instant(`addon.mod_assign.${key}`, { $a: times.formatAnyDuration(seconds, units) }) as string;
 
     const remaining = due - getLastSecond();
     if (remaining > 0) {
-        return { text: times.formatDuration(remaining, 3), kind: '' };
+        return { text: times.formatAnyDuration(remaining, 3), kind: '' };
     }
     if (submission?.status === SubmissionStatus.submitted) {
         const late = submission.timemodified - due;
