@@ -155,7 +155,10 @@ export class CoreHtmlCleaner {
                 } else if (attribute.attrName === 'class') {
                     // Classes of the toolkit would make a part of the text a page of its own.
                     attribute.attrValue = attribute.attrValue.replace(/(^|\s)ion-\S+/g, '$1').trim();
-                } else if (isFrameAddress(element, attribute.attrName) && putPathAside(element, attribute.attrName, attribute.attrValue)) {
+                } else if (
+                    isFrameAddress(element, attribute.attrName) &&
+                    putPathAside(element, attribute.attrName, attribute.attrValue)
+                ) {
                     attribute.attrValue = '';
                 } else if (
                     (attribute.attrValue &&

@@ -75,9 +75,7 @@ export function restoreSourcesInHtml(html: string, paths: Record<string, string>
         return address;
     };
 
-    element
-        .querySelectorAll('img, video, audio, source, track, iframe, embed')
-        .forEach((media) => restore(media, 'src'));
+    element.querySelectorAll('img, video, audio, source, track, iframe, embed').forEach((media) => restore(media, 'src'));
     element.querySelectorAll('object').forEach((object) => restore(object, 'data'));
     element.querySelectorAll('video[poster]').forEach((video) => restore(video, 'poster'));
     element.querySelectorAll('a').forEach((anchor) => {

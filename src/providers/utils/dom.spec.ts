@@ -280,9 +280,7 @@ describe('CoreDomUtilsProvider', () => {
                     '<img src="a%3F.png?time=5"><video src="f.mp4#t=30"></video><iframe src="x.html?a#b"></iframe><object data="x.html"></object>',
                     { 'a?.png': '/1', 'f.mp4': '/2?rev=1', 'x.html': '/3' },
                 ),
-            ).toBe(
-                '<img src="/1"><video src="/2?rev=1#t=30"></video><iframe src="/3#b"></iframe><object data="/3"></object>',
-            );
+            ).toBe('<img src="/1"><video src="/2?rev=1#t=30"></video><iframe src="/3#b"></iframe><object data="/3"></object>');
         });
 
         it('finds the addresses in a style sheet', () => {
