@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreModalRef } from '@navigation/modals';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -7,9 +8,11 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
+import { AddonNotesAddPage } from './pages/add/add';
 import { AddonNotesProvider } from './providers/notes';
 import { AddonNotesOfflineProvider } from './providers/notes-offline';
 import { AddonNotesSyncProvider } from './providers/notes-sync';
+import type { AddonNotesPublishState } from './providers/records';
 
 const COURSE = 2;
 const STUDENT = 2;
@@ -27,7 +30,7 @@ describe('Notes', () => {
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreModalRef, useValue: {} }] });
         useTexts(texts);
         siteId = await logIn(site.url, 'teacher');
         notes = TestBed.inject(AddonNotesProvider);
@@ -99,5 +102,30 @@ describe('Notes', () => {
         const student = await logIn(site.url, 'student');
         expect(await notes.isPluginAddNoteEnabledForCourse(COURSE, student)).toBe(false);
         expect(await notes.isPluginViewNotesEnabledForCourse(COURSE)).toBe(false);
+    });
+
+    it('are for those whom their writer chose for them, and not for readers of a form that was left empty', async () => {
+        const open = async (type: AddonNotesPublishState) => {
+            const fixture = TestBed.createComponent(AddonNotesAddPage);
+            Object.entries({ userId: STUDENT, courseId: COURSE, type }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            await fixture.componentInstance['choicesReady'];
+            const element = fixture.nativeElement as HTMLElement;
+
+            return { fixture, text: element.querySelector('textarea')!, readers: element.querySelector('select')! };
+        };
+        // The app is stopped each time.
+        const { fixture } = await open('site');
+        fixture.destroy();
+        const begun = await open('personal');
+        expect(begun.readers.value).toBe('personal');
+        begun.text.value = 'Sings';
+        begun.text.dispatchEvent(new Event('input', { bubbles: true }));
+        begun.fixture.destroy();
+        const again = await open('site');
+        await vi.waitUntil(() => again.text.value);
+        expect(again.readers.value).toBe('personal');
     });
 });

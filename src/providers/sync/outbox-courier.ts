@@ -100,14 +100,32 @@ export class OutboxCourier<Row extends object, Answer> {
         const newest = unsure ? unsure.newest : await this.findNewest(row);
         // Other words may be something new, so what was sent before is never made into them.
         const same = unsure && (await this.findArrived({ content: row, newest }));
-        if (same && !same.isPart) {
-            note();
-
-            return same.answer as Answer;
+        const answer =
+            same && !same.isPart ? (same.answer as Answer) : await this.sendUnstored(row, newest, !!same?.isPart, unsure, note);
+        note();
+        try {
+            await this.enterTaken(row, answer, async (statements) => {
+                await this.rows.run(statements);
+            });
+            await this.options.cleanUp?.(row, this.siteId);
+        } catch (error) {
+            // The site has it, which is what counts.
+            this.logger.error(`Cannot enter a row of ${this.options.table.name}`, describeError(error));
         }
+
+        return answer;
+    }
+
+    private async sendUnstored(
+        row: Row,
+        newest: number | null,
+        isPart: boolean,
+        unsure: OutboxUnsure<Row> | undefined,
+        note: (unsure?: OutboxUnsure<Row>) => void,
+    ): Promise<Answer> {
         const refusals: unknown[] = [];
         const sending = this.createSending([row], {
-            wasTaken: !!same?.isPart || (!!unsure && (await this.isReached(unsure.content))),
+            wasTaken: isPart || (!!unsure && (await this.isReached(unsure.content))),
             uploadOnce: (_name, upload) => upload(),
             refuse: (_row, error) => refusals.push(error),
         });
@@ -126,18 +144,9 @@ export class OutboxCourier<Row extends object, Answer> {
             }
             answer = arrived.answer as Answer;
         }
-        note();
         if (refusals.length) {
+            note();
             throw refusals[0];
-        }
-        try {
-            await this.enterTaken(row, answer, async (statements) => {
-                await this.rows.run(statements);
-            });
-            await this.options.cleanUp?.(row, this.siteId);
-        } catch (error) {
-            // The site has it, which is what counts.
-            this.logger.error(`Cannot enter a row of ${this.options.table.name}`, describeError(error));
         }
 
         return answer;

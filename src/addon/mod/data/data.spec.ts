@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
-import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
@@ -246,7 +246,7 @@ describe('Databases', () => {
         const store = () => TestBed.inject(CoreEditorOfflineProvider);
         const read = () =>
             store()
-                .getDraft('module', module.id, CHOICES_ID, { entry: 0 })
+                .getDraft('module', module.id, name, { entry: 0 })
                 .catch(() => undefined);
         await vi.waitUntil(async () => (await read())?.drafttext.includes('tide'));
         await tests.restart();
@@ -255,6 +255,45 @@ describe('Databases', () => {
         await again['draftReady'];
         expect(again['form'].get(name)?.value).toBe('The tide table');
         expect(again['form'].dirty).toBe(true);
+    });
+
+    it('offer what was begun in fields that the site has changed since, and tell whoever deletes the account', async () => {
+        const { control } = tests.site;
+        const module = await tests.getModule(BOOKS);
+        const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(module.instance));
+        const [title, kind] = [fields[0], fields.find(({ type }) => type === 'menu')!];
+        const data = (name: string, value: string) => [
+            ...writeSubfields(title.id, { '': name }),
+            ...writeSubfields(kind.id, { '': value }),
+        ];
+        const { newentryid: entryid } = (await control.act('student', 'mod_data_add_entry', {
+            databaseid: module.instance,
+            data: data('Crabs', 'Novel'),
+        })) as { newentryid: number };
+        const enter = (selector: string, value: string, event: string) => {
+            const field = document.querySelector<HTMLInputElement | HTMLSelectElement>(`form ${selector}`)!;
+            field.value = value;
+            field.dispatchEvent(new Event(event, { bubbles: true }));
+        };
+        const page = await openForm(module, entryid);
+        await page['draftReady'];
+        await vi.waitUntil(() => document.querySelector('form input[type=text]') && document.querySelector('form select'));
+        const drafts = () => TestBed.inject(CoreEditorOfflineProvider);
+        expect(await drafts().hasAny(tests.siteId)).toBe(false);
+        enter('input[type=text]', 'Crabs and me', 'input');
+        enter('select', 'Poem', 'change');
+        await vi.waitUntil(() => drafts().hasAny(tests.siteId));
+        await tests.restart();
+        await control.act('teacher', 'mod_data_update_entry', { entryid, data: data('Two crabs', 'Story') });
+
+        const again = await openForm(module, entryid);
+        await again['draftReady'];
+        const values = () => [title, kind].map(({ id }) => (again['form'].get(`f_${id}`) as AbstractControl<unknown>).value);
+        const offers = () => [...document.querySelectorAll<HTMLElement>('core-editor-aside ion-button:nth-of-type(1)')];
+        await vi.waitUntil(() => offers().length === 2);
+        expect(values()).toEqual(['Two crabs', 'Story']);
+        offers().forEach((button) => button.click());
+        expect(values()).toEqual(['Crabs and me', 'Poem']);
     });
 
     it('change of an entry what was changed, in the format that it has, and take nothing back that others corrected', async () => {

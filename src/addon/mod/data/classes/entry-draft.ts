@@ -1,5 +1,5 @@
-import { inject } from '@angular/core';
-import { FormGroup } from '@angular/forms';
+import { computed, inject, signal } from '@angular/core';
+import type { AbstractControl, FormGroup } from '@angular/forms';
 
 import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
@@ -8,7 +8,7 @@ import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 /** What was changed in a field, and what it held before. */
 type Changes = Record<string, { value: unknown; start?: unknown }>;
 
-/** Keeps what is entered in the fields of an entry, but for texts with an editor and files. To be made in a field of the page. */
+/** Keeps what is chosen in the fields of an entry. Texts and files have drafts of their own. To be made in a field of the page. */
 export class AddonModDataEntryDraft {
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly choices = new CoreEditorChoicesDraft<Changes>({
@@ -16,6 +16,10 @@ export class AddonModDataEntryDraft {
         show: (changes) => this.show(changes),
     });
     private start: Record<string, unknown> = {};
+    private isNew = false;
+    private readonly overtaken = signal<Changes>({});
+    /** Whether something was chosen in fields that the site has changed since. */
+    readonly hasAside = computed(() => Object.keys(this.overtaken()).length > 0);
 
     constructor(
         private readonly form: FormGroup,
@@ -24,12 +28,23 @@ export class AddonModDataEntryDraft {
     ) {}
 
     /** To be called when the form is filled. */
-    begin(): void {
+    begin(isNew: boolean): void {
         this.start = this.form.getRawValue();
+        this.isNew = isNew;
     }
 
     follow(element: HTMLElement, identity: CoreEditorDraftIdentity): Promise<void> {
         return this.choices.follow(element, identity, {});
+    }
+
+    takeAside(): void {
+        this.enter(this.overtaken());
+        this.forgetAside();
+    }
+
+    forgetAside(): void {
+        this.overtaken.set({});
+        this.choices.changed();
     }
 
     private read(): Changes {
@@ -39,6 +54,7 @@ export class AddonModDataEntryDraft {
         const group = this.form.controls['group'].value as unknown;
 
         return {
+            ...this.overtaken(),
             ...Object.fromEntries(changes.map(([name, { value }]) => [name, { value, start: this.start[name] }])),
             // Next time the form may begin with another one.
             ...(this.form.dirty && { group: { value: group } }),
@@ -46,11 +62,26 @@ export class AddonModDataEntryDraft {
     }
 
     private show(changes: Changes): void {
-        for (const [name, { value, start }] of Object.entries(changes)) {
-            const control = this.form.controls[name];
-            // What the site has got since is newer.
-            const isMeant = name === 'group' ? this.getGroups().includes(Number(value)) : isEqual(start, this.start[name]);
-            if (control && isMeant && !isEqual(control.value, value)) {
+        const overtaken: Changes = {};
+        const meant: Changes = {};
+        for (const [name, change] of Object.entries(changes)) {
+            const isGroup = name === 'group';
+            if (
+                isGroup ? this.getGroups().includes(Number(change.value)) : this.isNew || isEqual(change.start, this.start[name])
+            ) {
+                meant[name] = change;
+            } else if (!isGroup && name in this.start && !isEqual(change.value, this.start[name])) {
+                overtaken[name] = change;
+            }
+        }
+        this.overtaken.set(overtaken);
+        this.enter(meant);
+    }
+
+    private enter(changes: Changes): void {
+        for (const [name, { value }] of Object.entries(changes)) {
+            const control = this.form.controls[name] as AbstractControl | undefined;
+            if (control && !isEqual(control.value, value)) {
                 control.setValue(value);
                 control.markAsDirty();
             }

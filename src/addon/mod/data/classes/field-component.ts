@@ -1,6 +1,7 @@
 import { computed, Directive, input } from '@angular/core';
 import type { FormControl, FormGroup } from '@angular/forms';
 
+import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { ID_PREFIX } from '@singletons/html-references';
 
@@ -36,6 +37,20 @@ export abstract class AddonModDataFieldPluginComponent {
     protected readonly isRequired = computed(() => this.isEdited() && isRequired(this.field()));
     /** Labels in templates refer to it. */
     protected readonly elementId = computed(() => `${ID_PREFIX}field_${this.field().id}`);
+
+    /** Tells what is being written in a line of it from the rest. Nobody misses the words of a search. */
+    protected readonly draft = computed(() => this.createDraft());
+
+    protected createDraft(suffix = ''): CoreEditorDraftIdentity | undefined {
+        return this.isEdited()
+            ? {
+                  contextLevel: 'module',
+                  contextInstanceId: this.database()!.coursemodule,
+                  elementId: getControlName(this.field(), suffix),
+                  extraParams: { entry: this.entryId() },
+              }
+            : undefined;
+    }
 
     protected getControl(suffix = ''): FormControl {
         return this.form()!.get(getControlName(this.field(), suffix)) as FormControl;

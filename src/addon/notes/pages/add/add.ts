@@ -55,9 +55,14 @@ export class AddonNotesAddPage implements AfterViewInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     /** Whoever may read it is kept with what was written. */
-    private readonly choices = new CoreEditorChoicesDraft<{ state: AddonNotesPublishState }>({
-        read: () => ({ state: this.state() }),
-        show: ({ state }) => this.state.set(state),
+    private readonly choices = new CoreEditorChoicesDraft<{ state: AddonNotesPublishState; isWritten: boolean }>({
+        read: () => ({ state: this.state(), isWritten: this.form().hasText() }),
+        show: ({ state, isWritten }) => {
+            // Without a text it is what another list began with.
+            if (isWritten) {
+                this.state.set(state);
+            }
+        },
     });
     private choicesReady?: Promise<void>;
 

@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import type { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
-
 /** Offers what was written in a field before its text changed on the site. */
 @Component({
     selector: 'core-editor-aside',
@@ -30,5 +28,5 @@ import type { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
     imports: [IonButton, TranslatePipe],
 })
 export class CoreEditorAsideComponent {
-    readonly drafts = input.required<Pick<CoreEditorDraftKeeper, 'takeAside' | 'forgetAside'>>();
+    readonly drafts = input.required<{ takeAside(): unknown; forgetAside(): unknown }>();
 }

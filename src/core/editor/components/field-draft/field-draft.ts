@@ -11,8 +11,8 @@ import { CoreEditorAsideComponent } from '../aside/aside';
     host: { '(input)': 'drafts.textChanged()' },
 })
 export class CoreEditorFieldDraftDirective implements AfterViewInit {
-    /** `start` is what the site has, if the field begins with something else. */
-    readonly identity = input.required<CoreEditorDraftIdentity & { start?: string }>({ alias: 'core-field-draft' });
+    /** `start` is what the site has, if the field begins with something else. Without an identity there is no draft. */
+    readonly identity = input.required<(CoreEditorDraftIdentity & { start?: string }) | undefined>({ alias: 'core-field-draft' });
 
     protected readonly drafts = inject(CoreEditorDraftKeeper);
     private readonly control = inject(NgControl);
@@ -30,11 +30,15 @@ export class CoreEditorFieldDraftDirective implements AfterViewInit {
     }
 
     ngAfterViewInit(): void {
+        const identity = this.identity();
+        if (!identity) {
+            return;
+        }
         const control = this.control.control!;
-        void this.drafts.start(this.identity(), {
+        void this.drafts.start(identity, {
             element: this.element,
             control,
-            start: this.identity().start,
+            start: identity.start,
             separator: this.element instanceof HTMLTextAreaElement ? '\n\n' : ' ',
             hasChanged: () => control.dirty,
             showDraft: (text) => {

@@ -142,6 +142,10 @@ export class CoreRemarkFormComponent implements OnInit {
         return this.unsaved.canLeave();
     }
 
+    hasText(): boolean {
+        return !!this.text().trim();
+    }
+
     protected async submit(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
@@ -165,6 +169,6 @@ export class CoreRemarkFormComponent implements OnInit {
     }
 
     private hasChanged(): boolean {
-        return !!this.text().trim() && this.text() !== this.start();
+        return this.hasText() && this.text() !== this.start();
     }
 }

@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -32,6 +33,7 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                         [id]="elementId()"
                         [attr.aria-required]="isRequired()"
                         [formControl]="getControl('0')"
+                        [core-field-draft]="drafts()[0]"
                         [attr.aria-label]="'addon.mod_data.latitude' | translate"
                     />
                     <span aria-hidden="true">°N</span>
@@ -43,6 +45,7 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                         dir="ltr"
                         [attr.aria-required]="isRequired()"
                         [formControl]="getControl('1')"
+                        [core-field-draft]="drafts()[1]"
                         [attr.aria-label]="'addon.mod_data.longitude' | translate"
                     />
                     <span aria-hidden="true">°E</span>
@@ -68,7 +71,15 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, CoreInputErrorsComponent, CoreLinkDirective, IonButton, ReactiveFormsModule, TranslatePipe],
+    imports: [
+        CoreEditorFieldDraftDirective,
+        CoreIconComponent,
+        CoreInputErrorsComponent,
+        CoreLinkDirective,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
 })
 export class AddonModDataFieldLatlongComponent extends AddonModDataFieldPluginComponent {
     private readonly app = inject(CoreAppProvider);
@@ -77,6 +88,7 @@ export class AddonModDataFieldLatlongComponent extends AddonModDataFieldPluginCo
     private readonly handler = inject(AddonModDataFieldLatlongHandler);
     private readonly screen = new CoreScreen();
 
+    protected readonly drafts = computed(() => ['0', '1'].map((part) => this.createDraft(part)));
     protected readonly showGeolocation = !this.app.isDesktop();
     protected readonly text = computed(() => this.handler.getText(this.field(), this.value()));
     /** Opens the device's map. */

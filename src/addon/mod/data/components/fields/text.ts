@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { CoreLinkDirective } from '@directives/link';
 
 import { AddonModDataFieldPluginComponent } from '../../classes/field-component';
@@ -17,6 +18,7 @@ import { readAddress } from '../../fields/text-handlers';
                 [type]="field().type === 'url' && isEdited() ? 'url' : 'text'"
                 [id]="elementId()"
                 [formControl]="getControl()"
+                [core-field-draft]="draft()"
                 [placeholder]="field().name"
                 [attr.aria-label]="field().name"
                 [attr.aria-required]="isRequired()"
@@ -27,7 +29,7 @@ import { readAddress } from '../../fields/text-handlers';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreInputErrorsComponent, CoreLinkDirective, ReactiveFormsModule],
+    imports: [CoreEditorFieldDraftDirective, CoreInputErrorsComponent, CoreLinkDirective, ReactiveFormsModule],
 })
 export class AddonModDataFieldTextComponent extends AddonModDataFieldPluginComponent {
     protected readonly address = computed(() => readAddress(this.value()?.content));

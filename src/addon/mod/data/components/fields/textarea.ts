@@ -4,6 +4,7 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -36,6 +37,7 @@ import { HTML_FORMAT } from '../../fields/text-handlers';
                     rows="6"
                     [id]="elementId()"
                     [formControl]="getControl()"
+                    [core-field-draft]="draft()"
                     [attr.aria-label]="field().name"
                 ></textarea>
             }
@@ -64,6 +66,7 @@ import { HTML_FORMAT } from '../../fields/text-handlers';
     imports: [
         CoreAutoRowsDirective,
         CoreEditorComponentsModule,
+        CoreEditorFieldDraftDirective,
         CoreFormatTextDirective,
         CoreInputErrorsComponent,
         CoreMarkRequiredComponent,

@@ -21,6 +21,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreEditorAsideComponent } from '@core/editor/components/aside/aside';
 import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -59,6 +60,7 @@ import { AddonModDataTemplates, getMarker } from '../../providers/templates';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonModDataTemplateComponent,
+        CoreEditorAsideComponent,
         CoreGroupChoiceComponent,
         CorePageComponent,
         IonButton,
@@ -125,7 +127,7 @@ export class AddonModDataEditPage implements OnInit {
     /** By the id of the field. */
     private readonly files = new Map<number, CoreAttachment[]>();
 
-    private readonly draft = new AddonModDataEntryDraft(this.form, () => this.groupInfo()?.groups.map(({ id }) => id) ?? []);
+    protected readonly draft = new AddonModDataEntryDraft(this.form, () => this.groupInfo()?.groups.map(({ id }) => id) ?? []);
     private draftReady?: Promise<void>;
 
     constructor() {
@@ -247,7 +249,7 @@ export class AddonModDataEditPage implements OnInit {
               ? this.readShown(answer.onSite)
               : undefined;
         this.form.reset({ ...this.form.getRawValue(), group });
-        this.draft.begin();
+        this.draft.begin(!entryId);
         this.collectFiles();
         this.originalFiles = [...this.work.files];
         this.entry = entry;
