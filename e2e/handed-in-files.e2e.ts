@@ -94,6 +94,23 @@ test('handed-in files stay as they are through five changes: their folders, thei
     files['/map.txt'] = 'a map';
     expect(await readSite()).toEqual(files);
 
+    // The app is stopped, and what was begun is there again: a new file, and none in the place of one that was taken away.
+    await edit('More. ');
+    await addFile(app, 'begun.txt', 'begun');
+    await form.getByRole('button', { name: 'Delete: map.txt' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(form.getByText('map.txt')).toHaveCount(0);
+    await app.reload();
+    await openActivity(app, site, name);
+    await assignment.getByRole('button', { name: 'Edit your work' }).click();
+    await expect(form.getByText('begun.txt')).toBeVisible();
+    await expect(form.getByText('essay.txt')).toBeVisible();
+    await expect(form.getByText('map.txt')).toHaveCount(0);
+    await save();
+    files['/begun.txt'] = 'begun';
+    delete files['/map.txt'];
+    expect(await readSite()).toEqual(files);
+
     // The app is started in another tab, and a link in the form leads to a second one, which is given up.
     await edit('Five. ');
     await addFile(app, 'late.txt', 'late');

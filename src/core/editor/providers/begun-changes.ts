@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSyncProvider } from '@providers/sync';
 
+import { CoreEditorBegunFiles } from './begun-files';
 import { CoreEditorExtraParams, CoreEditorOfflineProvider } from './editor-offline';
 
 /** Where the user finds what they wrote. */
@@ -16,6 +17,7 @@ interface Place {
 @Service()
 export class CoreEditorBegunChanges {
     private readonly drafts = inject(CoreEditorOfflineProvider);
+    private readonly files = inject(CoreEditorBegunFiles);
     private readonly sync = inject(CoreSyncProvider);
     private readonly translate = inject(TranslateService);
 
@@ -25,9 +27,10 @@ export class CoreEditorBegunChanges {
      */
     async keep(extraParams: CoreEditorExtraParams, place: Place, siteId: string, isGivenUp = false): Promise<void> {
         const { text, forget } = await this.drafts.findBegun(extraParams, siteId);
-        if (text && !isGivenUp) {
+        const folder = isGivenUp ? undefined : await this.files.gather(extraParams, siteId);
+        if ((text && !isGivenUp) || folder) {
             const warning: string = this.translate.instant('core.draftkept');
-            await this.sync.addNotice({ ...place, warning, text }, siteId);
+            await this.sync.addNotice({ ...place, warning, text, folder }, siteId);
         }
         await forget();
     }

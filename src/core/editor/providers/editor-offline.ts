@@ -23,6 +23,10 @@ export const ASIDE_SEPARATOR = '\n<hr>\n';
 /** The id under which a form keeps what is chosen beside its texts. */
 export const CHOICES_ID = 'choices';
 
+/** Begins the ids under which a form keeps what was added to its files: names with a sign, as the keys of an object. */
+export const FILES_ID = 'files';
+export const ADDED_FILE = '+';
+
 /** What tells the drafts of an account apart. */
 export interface CoreEditorDraftPrimaryData {
     contextlevel: string;
@@ -253,7 +257,7 @@ export class CoreEditorOfflineProvider {
         const db = await this.sites.getSiteDb(siteId);
         const drafts = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
         const texts = drafts
-            .filter(isBegun)
+            .filter((draft) => !holdsFiles(draft) && isBegun(draft))
             .map(({ drafttext }) => drafttext)
             // Titles come first.
             .sort((a, b) => a.length - b.length);
@@ -262,6 +266,14 @@ export class CoreEditorOfflineProvider {
             text: texts.join('<br>'),
             forget: async () => drafts.length && db.deleteRecords(DRAFT_TABLE, conditions),
         };
+    }
+
+    /** The names of the files that were added to forms which are neither sent nor given up. */
+    async findFileNames(siteId: string, extraParams?: CoreEditorExtraParams): Promise<string[]> {
+        const conditions = extraParams && { extraparams: this.utils.sortAndStringify(extraParams) };
+        const drafts = await (await this.sites.getSiteDb(siteId)).getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
+
+        return drafts.filter(holdsFiles).flatMap(readFileNames);
     }
 
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {
@@ -279,8 +291,21 @@ function toAside({ contextlevel, contextinstanceid, elementid, extraparams }: Co
 }
 
 /** An empty text is that of a field which was only opened, and never comes back: there is nothing in it to lose. */
-function isBegun({ elementid, drafttext, originalcontent }: CoreEditorDraft): boolean {
+function isBegun(draft: CoreEditorDraft): boolean {
+    const { elementid, drafttext, originalcontent } = draft;
+    if (holdsFiles(draft)) {
+        return readFileNames(draft).length > 0;
+    }
+
     return elementid !== CHOICES_ID && !!drafttext && !isSameText(drafttext, originalcontent);
+}
+
+const holdsFiles = ({ elementid }: CoreEditorDraft): boolean => /^files(_|$)/.test(elementid);
+
+function readFileNames({ drafttext }: CoreEditorDraft): string[] {
+    return Object.keys(JSON.parse(drafttext || '{}') as object)
+        .filter((name) => name.startsWith(ADDED_FILE))
+        .map((name) => name.slice(ADDED_FILE.length));
 }
 
 /** What was put aside earlier stays above it. */

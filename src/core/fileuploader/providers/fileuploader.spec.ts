@@ -1,9 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
+import { CoreEditorBegunFiles } from '@core/editor/providers/begun-files';
+import { CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { MemoryFile } from '@testing/files';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -193,6 +197,26 @@ describe('CoreFileUploaderProvider', () => {
             siteId = await logIn(site.url);
         });
         afterAll(() => site.close());
+
+        it('keeps files that were added to what was sent without them, and none that belong to nothing', async () => {
+            const drafts = TestBed.inject(CoreEditorOfflineProvider);
+            const begun = TestBed.inject(CoreEditorBegunFiles);
+            for (const name of ['photo.jpg', 'left.jpg']) {
+                await begun.keep(await write(`tmp/${name}`), siteId);
+            }
+            const draft = ['module', 7, FILES_ID, { entry: -1 }] as const;
+            await drafts.saveDraft(...draft, 'app', JSON.stringify({ '+photo.jpg': true, '-/old.jpg': true }));
+            await begun.tidyUp(siteId);
+            const kept = await files.getFilesBelow(files.getSiteFolder(siteId));
+            expect([namesOf(kept), await drafts.hasAny(siteId)]).toEqual([['photo.jpg'], true]);
+
+            const place = { component: 'example', itemId: 1, activityId: 1 };
+            await TestBed.inject(CoreEditorBegunChanges).keep({ entry: -1 }, place, siteId);
+            const sync = TestBed.inject(CoreSyncProvider);
+            const [notice] = await sync.getAllRefusedWork(siteId);
+            expect([notice.text, namesOf(await sync.getRefusedFiles(notice, siteId))]).toEqual(['', ['photo.jpg']]);
+            expect(await drafts.hasAny(siteId)).toBe(false);
+        });
 
         const save = async (draftid: number) => {
             const current = await TestBed.inject(CoreSitesProvider).getSite(siteId);

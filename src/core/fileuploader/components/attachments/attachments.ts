@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, DoCheck, ElementRef, inject, input } from '@angular/core';
+import { AfterViewInit, ChangeDetectionStrategy, Component, computed, DoCheck, ElementRef, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -7,6 +7,8 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
+import { CoreFilesDraft } from '../../classes/files-draft';
 import { CoreAttachment, CoreFileUploaderProvider } from '../../providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '../../providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
@@ -28,7 +30,7 @@ import { CoreWSExternalFile } from '@providers/ws';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFileComponent, CoreIconComponent, CoreLocalFileComponent, CoreMarkRequiredComponent, IonButton, TranslatePipe],
 })
-export class CoreAttachmentsComponent implements DoCheck {
+export class CoreAttachmentsComponent implements AfterViewInit, DoCheck {
     readonly files = input.required<CoreAttachment[]>();
     /** Bytes of one file: 0 is what the site lets the user send, -1 no limit. */
     readonly maxSize = input<number | string | null>();
@@ -40,6 +42,8 @@ export class CoreAttachmentsComponent implements DoCheck {
     readonly allowOffline = input<unknown>();
     readonly acceptedTypes = input<string | null>();
     readonly required = input<unknown>();
+    /** Tells what is added here from other drafts. Without it, that goes when the app is stopped. */
+    readonly draft = input<Omit<CoreEditorDraftIdentity, 'elementId'> & { part?: string }>();
 
     private readonly app = inject(CoreAppProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -50,6 +54,8 @@ export class CoreAttachmentsComponent implements DoCheck {
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly uploaderHelper = inject(CoreFileUploaderHelperProvider);
     private readonly list = new CoreTrackedList<CoreAttachment>();
+
+    private readonly begun = new CoreFilesDraft(this.files, (work) => this.change(work));
 
     protected readonly entries = computed(() =>
         this.list.entries().map((file) => {
@@ -91,6 +97,14 @@ export class CoreAttachmentsComponent implements DoCheck {
         return mimetypes?.length ? mimetypes : undefined;
     });
 
+    ngAfterViewInit(): void {
+        const draft = this.draft();
+        if (draft) {
+            const { part, ...identity } = draft;
+            void this.begun.follow(this.element, identity, part && `_${part}`);
+        }
+    }
+
     ngDoCheck(): void {
         this.list.check(this.files());
     }
@@ -104,12 +118,13 @@ export class CoreAttachmentsComponent implements DoCheck {
         }
 
         try {
-            const file = await this.uploaderHelper.selectFile(
+            const chosen = await this.uploaderHelper.selectFile(
                 this.sizeLimit(),
                 allowOffline,
                 undefined,
                 this.acceptedMimetypes(),
             );
+            const file = await this.begun.keep(chosen);
             this.change((files) => files.push(file));
         } catch (error) {
             await this.dom.showErrorModalDefault(error, 'core.fileuploader.errorselectingfile', true);
@@ -136,6 +151,7 @@ export class CoreAttachmentsComponent implements DoCheck {
     private change(work: (files: CoreAttachment[]) => void): void {
         work(this.files());
         this.list.check(this.files());
+        this.begun.changed();
         this.element.dispatchEvent(new CustomEvent('core-attachments-change', { bubbles: true }));
     }
 }

@@ -25,6 +25,12 @@ import { AddonModDataFieldPictureHandler, getFileAddress } from '../../fields/fi
                 [allowOffline]="true"
                 [acceptedTypes]="isPicture() ? 'image' : undefined"
                 [required]="isRequired()"
+                [draft]="{
+                    contextLevel: 'module',
+                    contextInstanceId: database()!.coursemodule,
+                    extraParams: { entry: entryId() },
+                    part: '' + field().id,
+                }"
             />
             <core-input-errors [errorText]="error()" />
             @if (isPicture()) {

@@ -15,7 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEditorChoicesDraft, CoreEditorChoicesDraftOptions } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
-import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CHOICES_ID, CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -89,6 +89,7 @@ export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<obje
                     [component]="component"
                     [componentId]="forum().cmid"
                     [allowOffline]="allowOffline()"
+                    [draft]="{ contextLevel: 'module', contextInstanceId: forum().cmid, extraParams: draft() }"
                 />
             }
             <ng-content />
@@ -283,7 +284,7 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
 
     private getBegunDrafts() {
         return (this.begun()?.drafts ?? []).flatMap((draft) =>
-            [EDITOR_ID, SUBJECT_ID, CHOICES_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
+            [EDITOR_ID, SUBJECT_ID, CHOICES_ID, FILES_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
         );
     }
 }

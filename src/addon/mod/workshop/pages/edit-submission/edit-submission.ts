@@ -90,6 +90,7 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
                             [component]="component"
                             [componentId]="module().id"
                             [allowOffline]="true"
+                            [draft]="{ contextLevel: 'module', contextInstanceId: module().id, extraParams: { id: draftId } }"
                         />
                     }
                 </form>

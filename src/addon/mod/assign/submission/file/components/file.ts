@@ -7,6 +7,7 @@ import {
     CoreFileUploaderOfflineFiles,
     CoreFileUploaderProvider,
 } from '@core/fileuploader/providers/fileuploader';
+import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
@@ -30,6 +31,11 @@ import { AddonModAssignSubmissionFileHandler } from '../providers/handler';
                     [componentId]="assign().cmid"
                     [acceptedTypes]="configs()['filetypeslist']"
                     [allowOffline]="allowOffline()"
+                    [draft]="{
+                        contextLevel: 'module',
+                        contextInstanceId: assign().cmid,
+                        extraParams: { userid: userId, action: 'editsubmission' },
+                    }"
                 />
             } @else {
                 <core-loading [hideUntil]="false" />
@@ -56,6 +62,7 @@ export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmiss
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly files = signal<CoreAttachment[] | undefined>(undefined);
 
+    protected readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly handler = inject(AddonModAssignSubmissionFileHandler);

@@ -1,0 +1,90 @@
+import { inject } from '@angular/core';
+
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
+import { CoreEditorBegunFiles } from '@core/editor/providers/begun-files';
+import { ADDED_FILE, FILES_ID } from '@core/editor/providers/editor-offline';
+import type { FileEntry } from '@device/files';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreAttachment, getPath, isLocalFile } from './file-list';
+
+const REMOVED_FILE = '-';
+
+/** The names of what was added and removed, each with its sign. */
+type Changes = Record<string, true>;
+
+/** Keeps what people add to the files of a form, and take from them, as an editor keeps its text. To be made in a field. */
+export class CoreFilesDraft {
+    private readonly begun = inject(CoreEditorBegunFiles);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly draft = new CoreEditorChoicesDraft<Changes>({
+        read: () => this.read(),
+        show: (changes) => (this.restoring = this.restore(changes)),
+    });
+    private restoring?: Promise<void>;
+    private isFollowing = false;
+    private start: readonly string[] = [];
+
+    /** @param change Changes the list, and tells the form. */
+    constructor(
+        private readonly getFiles: () => readonly CoreAttachment[],
+        private readonly change: (work: (files: CoreAttachment[]) => void) => void,
+    ) {}
+
+    /** Completes when what was added before is back. */
+    async follow(element: HTMLElement, identity: Omit<CoreEditorDraftIdentity, 'elementId'>, part = ''): Promise<void> {
+        this.isFollowing = true;
+        this.start = this.getFiles()
+            .filter((file) => !this.isAdded(file))
+            .map(getPath);
+        await this.begun.tidyUp(this.siteId);
+        await this.draft.follow(element, { ...identity, elementId: FILES_ID + part }, {});
+        await this.restoring;
+    }
+
+    /** Takes a file that was just chosen. */
+    async keep(file: FileEntry): Promise<FileEntry> {
+        return this.isFollowing ? this.begun.keep(file, this.siteId) : file;
+    }
+
+    changed(): void {
+        if (this.isFollowing) {
+            this.draft.changed();
+        }
+    }
+
+    private isAdded(file: CoreAttachment): file is FileEntry {
+        return isLocalFile(file) && !file.offline && this.begun.isKept(file, this.siteId);
+    }
+
+    private read(): Changes {
+        const files = this.getFiles();
+        const added = files
+            .filter((file) => this.isAdded(file))
+            .map((file) => {
+                this.begun.noteShown(file);
+
+                return ADDED_FILE + file.name;
+            });
+        const left = new Set(files.map(getPath));
+        const removed = this.start.filter((path) => !left.has(path)).map((path) => REMOVED_FILE + path);
+
+        return Object.fromEntries([...added, ...removed].map((name) => [name, true]));
+    }
+
+    private async restore(changes: Changes): Promise<void> {
+        const names = Object.keys(changes).filter((name) => name.startsWith(ADDED_FILE));
+        const files = await this.begun.find(
+            names.map((name) => name.slice(ADDED_FILE.length)),
+            this.siteId,
+        );
+        const list = this.getFiles();
+        const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.name] : [])));
+        const left = list.filter((file) => this.isAdded(file) || !(REMOVED_FILE + getPath(file) in changes));
+        const back = files.filter(({ name }) => !there.has(name));
+        if (back.length || left.length < list.length) {
+            this.change((all) => all.splice(0, all.length, ...left, ...back));
+        }
+    }
+}
