@@ -14,10 +14,12 @@ import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignBaseSubmissionHandler } from './classes/base-submission-handler';
 import type { AddonModAssignSubmissionHandler } from './classes/submission-handler';
 import { AddonModAssignIndexComponent } from './components/index/index';
+import { AddonModAssignSubmissionComponent } from './components/submission/submission';
 import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
+import { AddonModAssignPrefetchHandler } from './providers/assign-download';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
@@ -263,9 +265,14 @@ describe('What students hand in and get back', () => {
     });
 
     it('loses no language that the device never knew', async () => {
-        const { assign, save, readSite } = await edit();
+        const { assign, readSite } = await edit();
         const both = '<p><span lang="en" class="multilang">A crab</span><span lang="de" class="multilang">Eine Krabbe</span></p>';
-        await save(both);
+        const writeElsewhere = async () => {
+            const plugindata = { onlinetext_editor: { text: both, format: 1, itemid: 0 } };
+            await tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: assign.id, plugindata });
+            await TestBed.inject(AddonModAssignProvider).getSubmissionStatus(assign.id, { readingStrategy: FRESH });
+        };
+        await writeElsewhere();
         const readStored = async () => {
             const status = await tests.site.control.readStored('student', 'mod_assign_get_submission_status', {
                 assignid: assign.id,
@@ -283,16 +290,69 @@ describe('What students hand in and get back', () => {
 
             return TestBed.inject(AddonModAssignSyncProvider).syncAssign(assign.id, tests.siteId);
         };
+        expect((await goOn('<p>Two crabs</p>')).warnings).toHaveLength(1);
+        expect(await readStored()).toBe(both);
         expect((await goOn('<p>A crab</p>')).warnings).toEqual([]);
         expect(await readStored()).toBe(both);
         expect((await readSite()).files).toEqual(['shell.txt']);
-        expect((await goOn('<p>Two crabs</p>')).warnings).toHaveLength(1);
-        expect(await readStored()).toBe(both);
 
         await (await edit()).save('<p>A lobster</p>');
         expect((await goOn('<p>Two lobsters</p>')).warnings).toEqual([]);
         expect(await readStored()).toBe('<p>Two lobsters</p>');
     });
+
+    it.each(['the assignment was opened', 'it was downloaded', 'it was sent from here'])(
+        'can be corrected offline in all languages, with its pictures, after %s',
+        async (before) => {
+            const name = 'A letter to the harbour master';
+            const { assign, userId } = await edit(name);
+            const write = (text: string) => {
+                const itemid = tests.site.control.fillDraft('student', { '/crab.png': 'crab' });
+                const plugindata = { onlinetext_editor: { text, format: 1, itemid } };
+
+                return tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: assign.id, plugindata });
+            };
+            await write(WRITTEN_TEXT);
+            if (before === 'it was downloaded') {
+                const module = await tests.getModule(name);
+                await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, assign.course, true);
+            } else if (before === 'the assignment was opened') {
+                const fixture = TestBed.createComponent(AddonModAssignSubmissionComponent);
+                fixture.componentRef.setInput('moduleId', assign.cmid);
+                fixture.componentRef.setInput('courseId', assign.course);
+                await fixture.componentInstance.loadData();
+                await vi.waitFor(() => expect(isStored()).resolves.toBe(true));
+            } else {
+                const { save, submission } = await edit(name);
+                await save(submission.plugins!.find(({ type }) => type === 'onlinetext')!.editorfields![0].text + '<p>!</p>');
+            }
+            setOnline(false);
+            const offline = await edit(name);
+            const text = offline.submission.plugins!.find(({ type }) => type === 'onlinetext')!.editorfields![0].text;
+            expect(text).toContain(WRITTEN_TEXT);
+            expect(await offline.save(text.replace('A crab', 'Two crabs'))).toBe(false);
+            setOnline(true);
+            const { warnings } = await TestBed.inject(AddonModAssignSyncProvider).syncAssign(assign.id, tests.siteId);
+            expect(warnings).toEqual([]);
+            const { plugins = [] } = (
+                (await tests.site.control.readStored('student', 'mod_assign_get_submission_status', {
+                    assignid: assign.id,
+                })) as AddonModAssignSubmissionStatus
+            ).lastattempt!.submission!;
+            const plugin = plugins.find(({ type }) => type === 'onlinetext')!;
+            expect(plugin.editorfields![0].text).toBe(text.replace('A crab', 'Two crabs'));
+            expect(plugin.fileareas![0].files!.map(({ filename }) => filename)).toEqual(['crab.png']);
+
+            async function isStored(): Promise<boolean> {
+                const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+                const options = { userId, readingStrategy, filter: false, isKept: true };
+
+                return !!(await TestBed.inject(AddonModAssignProvider)
+                    .getSubmissionStatus(assign.id, options)
+                    .catch(() => undefined));
+            }
+        },
+    );
 
     it.each([
         ['their own', {}, true],

@@ -11,6 +11,7 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
+import { AddonModAssignOriginalTexts } from './original-texts';
 import type {
     AddonModAssignAssign,
     AddonModAssignListedSubmission,
@@ -40,6 +41,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
     private readonly grades = inject(CoreGradesHelperProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly originals = inject(AddonModAssignOriginalTexts);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
     private readonly users = inject(CoreUserProvider);
 
@@ -171,6 +173,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             feedback?.grade?.grader ?? 0,
         ];
         await Promise.all([
+            !who.isBlind && who.userId === (await this.getOwn(siteId)).userId && this.originals.store(assign, status, siteId),
             ...(submission.id ? (submission.plugins ?? []) : []).map((plugin) =>
                 this.submissionPlugins.prefetch(assign, submission, plugin, siteId),
             ),

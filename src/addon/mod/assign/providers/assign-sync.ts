@@ -272,6 +272,11 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         row: AddonModAssignOfflineSubmissionEntry,
         { answer, change }: CoreOutboxStoredAnswers<AddonModAssignSubmissionStatus | undefined>,
     ): void {
+        if (!answer) {
+            // It is older than what is shown from now on.
+            const key = this.assignments.getOriginalCacheKey(row.assignid, row.userid);
+            change<AddonModAssignSubmissionStatus>(key, (status) => delete status.lastattempt);
+        }
         change<AddonModAssignSubmissionStatus>(
             this.assignments.getSubmissionStatusCacheKey(row.assignid, row.userid),
             (status) => {

@@ -11,6 +11,7 @@ import type { AddonModAssignInputData, AddonModAssignPluginSources } from '../cl
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
+import { AddonModAssignOriginalTexts } from './original-texts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from './records';
 
 /** For how long the site may be silent, in milliseconds: what is written into an older text may be lost. */
@@ -23,6 +24,7 @@ export class AddonModAssignSubmissionEditor {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly originals = inject(AddonModAssignOriginalTexts);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -107,10 +109,12 @@ export class AddonModAssignSubmissionEditor {
         const status = await read(CoreSitesReadingStrategy.PreferCache);
         const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
 
+        if (submission && !(await this.originals.enter(assign, submission, siteId))) {
+            submission.plugins?.forEach(markOnlyShown);
+        }
         if (!(await this.helper.canEditSubmissionOffline(assign, submission))) {
             return reading;
         }
-        submission?.plugins?.forEach(markOnlyShown);
 
         return status;
     }

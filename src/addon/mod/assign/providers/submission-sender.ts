@@ -16,6 +16,7 @@ import type { AddonModAssignPluginSources } from '../classes/submission-handler'
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
+import { AddonModAssignOriginalTexts } from './original-texts';
 import type {
     AddonModAssignAssign,
     AddonModAssignPlugin,
@@ -37,6 +38,7 @@ export class AddonModAssignSubmissionSender {
     private readonly files = inject(CoreFileProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly originals = inject(AddonModAssignOriginalTexts);
     private readonly plugins = inject(AddonModAssignSubmissionDelegate);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -46,7 +48,14 @@ export class AddonModAssignSubmissionSender {
         const { siteId, fresh } = sending;
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, fresh);
-        const read = () => this.readStatus(assign, row, fresh).catch(() => undefined);
+        const read = async () => {
+            const reading = this.readStatus(assign, row, fresh).catch(() => undefined);
+            if (Object.values(row.plugindata).some(isText)) {
+                await this.originals.read(assign, siteId);
+            }
+
+            return reading;
+        };
         const getTime = ({ lastattempt }: AddonModAssignSubmissionStatus) =>
             getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0;
 

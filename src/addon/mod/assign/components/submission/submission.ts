@@ -35,7 +35,8 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider } from '@providers/sites';
+import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -45,6 +46,7 @@ import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
@@ -118,6 +120,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
     private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly originals = inject(AddonModAssignOriginalTexts);
     protected readonly screen = new CoreContentScreen(
         () => this.loadData(),
         ({ component }) => component === this.component,
@@ -342,6 +345,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.screen.loadError.set('');
             if (this.isOthers()) {
                 void this.utils.ignoreErrors(this.sync.correctList(assign, status, this.submitId()!, this.siteId));
+            } else {
+                void this.originals.store(assign, status, this.siteId);
             }
         } catch (error) {
             if (this.loads.isOutdated(load)) {
@@ -376,7 +381,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.uploads.confirmUploadFile(await this.helper.getSubmissionSizeForCopy(assign, before).catch(() => -1), true),
             send: async () => {
                 // As it was written: what is shown has gone through filters.
-                const options = { cmId: assign.cmid, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.Original };
+                const options = { ...askSite(this.siteId), cmId: assign.cmid };
                 const written = findPrevious(await this.assignments.getSubmissionStatus(assign.id, options))?.submission;
                 await this.helper.copyPreviousAttempt(assign, written ?? before);
 

@@ -72,7 +72,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     }
 
     /**
-     * The stored copy of a text on the site has gone through the filters of the site. What they add has attributes, so a text without
+     * A text that was stored only to be shown has gone through the filters of the site. What they add has attributes, so a text without
      * any is still the student's own. Another one would come back to the site with links and pictures in it that nobody wrote.
      */
     async canEditOffline(
@@ -83,7 +83,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         const isWaiting = !!(await this.getWaiting(assign, submission));
         const text = this.assignments.getSubmissionPluginText(plugin, true);
 
-        return isWaiting || !/<[a-z][^<>]*=/i.test(text);
+        return isWaiting || !isOnlyShown(plugin) || !/<[a-z][^<>]*=/i.test(text);
     }
 
     getComponent() {
