@@ -1,7 +1,7 @@
 import { CompletionState, CompletionTracking } from '../src/core/course/constants.ts';
 import type { Call, ExternalFile } from './call.ts';
 import { modulesOf } from './courses.ts';
-import { context, type Module, type SiteFile, type SiteState } from './state.ts';
+import { context, type Module, now, type SiteFile, type SiteState } from './state.ts';
 
 /** An entry of an activity's contents in a course. */
 export interface ContentEntry extends Omit<ExternalFile, 'filepath'> {
@@ -132,7 +132,7 @@ export const viewTimes = (site: SiteState, userId: number): Map<number, number> 
 export function viewActivity(call: Call, modname: string, instance: number): unknown {
     const module = call.instance(modname, instance);
     completeActivity(call, module);
-    viewTimes(call.site, call.user.id).set(module.id, Date.now() / 1000);
+    viewTimes(call.site, call.user.id).set(module.id, now());
 
     return { status: true, warnings: [] };
 }

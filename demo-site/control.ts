@@ -5,7 +5,7 @@ import { newBlocks } from './school/blocks.ts';
 import { School } from './school/build.ts';
 import { takeHabits } from './habits.ts';
 import type { DemoSite } from './site.ts';
-import { context, now, type Mail, type Module, type User } from './state.ts';
+import { context, now, setLead, type Mail, type Module, type User } from './state.ts';
 import { notify, type Notification } from './notifications.ts';
 import type { Failure } from './switches.ts';
 
@@ -43,6 +43,11 @@ export class Control {
     /** Answers the next requests with HTTP 429. */
     throttle(times: number, retryAfter?: string): void {
         this.site.switches.throttled = { times, retryAfter };
+    }
+
+    /** Sets the clocks of this process's sites so many seconds ahead of the machine's, and lets others read the dates of answers. */
+    setClock(lead: number): void {
+        setLead(lead);
     }
 
     /** Moves the site to another name of its machine, and gives its new address. Its old one leads there. */

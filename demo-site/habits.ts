@@ -13,12 +13,14 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `strict`: learners may not know who else is there, nor ask what they may write
  * - `secretive`: learners are not told where the answers of a lesson lead, unless they may take it offline
  * - `untidy`: lists hold odd records, what is empty is `null`, and deletions are done without a word
+ * - `ahead`: the site's clock is an hour ahead of the machine's, and others may read the dates of its answers
+ * - `abroad`: people have another time zone in their profiles, by which the site counts the days of the calendar
  * - `old`: the site is of an older release
  */
-export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'secretive', 'untidy', 'old'] as const;
+export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'secretive', 'untidy', 'ahead', 'abroad', 'old'] as const;
 
 const usual = 'sparse,bilingual,closed';
-const groups: Record<string, string | undefined> = { usual, strange: `${usual},secretive,untidy` };
+const groups: Record<string, string | undefined> = { usual, strange: `${usual},secretive,untidy,ahead,abroad` };
 
 export type Habit = (typeof habits)[number];
 

@@ -9,7 +9,7 @@ import { Exchange } from './exchange.ts';
 import { type Habit, readHabits } from './habits.ts';
 import { collectParts } from './parts.ts';
 import { DemoSite } from './site.ts';
-import { secret } from './state.ts';
+import { getLead, now, secret } from './state.ts';
 
 export interface DemoSiteOptions {
     /** 0 takes any free port. */
@@ -52,6 +52,12 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
     const server = createServer(async (request, response) => {
         for (const [name, value] of Object.entries(openToOthers)) {
             response.setHeader(name, value);
+        }
+        // Most sites let no app read the date, which tests outside of browsers would do all the same.
+        response.sendDate = false;
+        if (getLead()) {
+            response.setHeader('Date', new Date(now() * 1000).toUTCString());
+            response.appendHeader('Access-Control-Expose-Headers', 'Date');
         }
         const exchange = new Exchange(request, response, `http://${request.headers.host ?? `${host}:${port}`}`);
         if (exchange.method === 'OPTIONS') {

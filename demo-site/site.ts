@@ -1,6 +1,6 @@
 import { type Habit, takeHabits } from './habits.ts';
 import { seedSchool } from './school/school.ts';
-import { SiteState } from './state.ts';
+import { hour, setLead, SiteState } from './state.ts';
 import { Switches } from './switches.ts';
 
 /** One running site: what it knows, and how it misbehaves. */
@@ -27,6 +27,7 @@ export class DemoSite {
     }
 
     private seeded(): SiteState {
+        setLead(this.habits.includes('ahead') ? hour : 0);
         const state = new SiteState(this.seed);
         seedSchool(state);
         takeHabits(state, this.habits);

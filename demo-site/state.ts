@@ -189,7 +189,11 @@ export interface Mail {
     link: string;
 }
 
-export const now = (): number => Math.floor(Date.now() / 1000);
+/** Seconds by which the clocks of all sites of this process are ahead of the machine's. */
+let lead = 0;
+export const getLead = (): number => lead;
+export const setLead = (seconds: number): void => void (lead = seconds);
+export const now = (): number => Math.floor(Date.now() / 1000) + lead;
 export const minute = 60;
 export const hour = 60 * minute;
 export const day = 24 * hour;

@@ -6,7 +6,7 @@ import { readValues } from '../functions.ts';
 import { functions } from '../parts.ts';
 import { checkHabits, withHabits } from '../habits.ts';
 import type { DemoSite } from '../site.ts';
-import type { Session, User } from '../state.ts';
+import { now, type Session, type User } from '../state.ts';
 import { withoutSecrets } from '../switches.ts';
 
 const batch = 'tool_mobile_call_external_functions';
@@ -72,7 +72,7 @@ export async function run(
     }
     checkAccount(user, name);
     checkHabits(site.state, name, user);
-    user.lastaccess = Math.floor(Date.now() / 1000);
+    user.lastaccess = now();
     const answer = await declared.run(new Call(site.state, url, user, settings, session), readValues(declared.params, params));
 
     const missing = site.state.withoutFields.get(name) ?? [];

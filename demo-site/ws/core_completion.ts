@@ -3,7 +3,7 @@ import type { Call } from '../call.ts';
 import { isTracked, modulesOf, progressOf } from '../courses.ts';
 import { notAllowed, SiteError } from '../errors.ts';
 import { bool, fn, int } from '../functions.ts';
-import type { Course } from '../state.ts';
+import { type Course, now } from '../state.ts';
 
 function checkReader(call: Call, userId: number, course: Course): void {
     if (userId !== call.user.id && !call.site.teaches(call.user, course.id)) {
@@ -112,7 +112,7 @@ export const core_completion_get_course_completion_status = fn({ courseid: int, 
 
 export const core_completion_mark_course_self_completed = fn({ courseid: int }, (call, { courseid }) => {
     call.openCourse(courseid);
-    selfCompleted(call).set(`${call.user.id}:${courseid}`, Math.floor(Date.now() / 1000));
+    selfCompleted(call).set(`${call.user.id}:${courseid}`, now());
 
     return { status: true, warnings: [] };
 });

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
@@ -258,6 +259,7 @@ export class CoreSitesProvider {
         this.logger.debug(`Load site ${siteId}`);
         const site = await this.getSite(siteId);
         this.currentSite = site;
+        this.inBackground(CoreSiteClock.instance.recall(siteId));
 
         if (site.isLoggedOut()) {
             return this.askToLogIn(siteId, pageName, params);

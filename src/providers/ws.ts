@@ -216,7 +216,9 @@ export class CoreWSProvider {
         });
         let response: HttpResponse<unknown>;
         try {
+            const sentAt = Date.now();
             response = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
+            preSets.noteDate?.(response.headers.get('Date'), sentAt);
         } catch (error) {
             if (error instanceof HttpErrorResponse && error.status === 429) {
                 return this.throttle.holdUntilTold(

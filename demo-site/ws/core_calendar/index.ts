@@ -5,7 +5,7 @@ import { escapeHtml } from '../../filters.ts';
 import { decodeForm } from '../../forms.ts';
 import { bool, fn, int, list, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
-import { day, now, siteHomeId, week } from '../../state.ts';
+import { day, hour, now, siteHomeId, week } from '../../state.ts';
 import { addEvent, type CalendarEvent, eventsOf, findEvent, mayChange, tell, visibleEvents } from './events.ts';
 
 export * from './action-events.ts';
@@ -46,10 +46,11 @@ export const part: Part = {
 
 const sorted = (events: CalendarEvent[]) => events.toSorted((a, b) => a.timestart - b.timestart || a.id - b.id);
 
-/** The events that touch a day of the site's time. */
-function eventsOn(events: CalendarEvent[], year: number, month: number, mday: number): CalendarEvent[] {
-    const start = new Date(year, month - 1, mday).getTime() / 1000;
-    const end = new Date(year, month - 1, mday + 1).getTime() / 1000;
+/** The events that touch a day as people count it by their profiles. */
+function eventsOn(call: Call, events: CalendarEvent[], year: number, month: number, mday: number): CalendarEvent[] {
+    const earlier = call.site.habits.has('abroad') ? 9 * hour : 0;
+    const start = new Date(year, month - 1, mday).getTime() / 1000 - earlier;
+    const end = new Date(year, month - 1, mday + 1).getTime() / 1000 - earlier;
 
     return events.filter(
         ({ timestart, timeduration }) => timestart < end && (timestart >= start || timestart + timeduration > start),
@@ -72,7 +73,7 @@ export const core_calendar_get_calendar_monthly_view = fn(
             if (mday === 1 || place === 0) {
                 weeks.push({ prepadding: padding(place), postpadding: [], days: [] });
             }
-            const found = eventsOn(events, year, month, mday).map((event) => tell(call, event));
+            const found = eventsOn(call, events, year, month, mday).map((event) => tell(call, event));
             const { days } = weeks.at(-1)!;
             days.push({ mday, wday: weekday, year, events: found, hasevents: found.length > 0 });
             if (mday === length) {
@@ -91,7 +92,7 @@ export const core_calendar_get_calendar_monthly_view = fn(
 export const core_calendar_get_calendar_day_view = fn(
     { year: int, month: int, day: int, ...place },
     (call, { year, month, day: mday }) => ({
-        events: eventsOn(sorted(visibleEvents(call)), year, month, mday).map((event) => tell(call, event)),
+        events: eventsOn(call, sorted(visibleEvents(call)), year, month, mday).map((event) => tell(call, event)),
     }),
 );
 

@@ -1,12 +1,12 @@
 import { inject, Service } from '@angular/core';
 import SparkMD5 from 'spark-md5';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreError } from '@classes/error';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
-import { getLastSecond } from '@providers/utils/time';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
@@ -102,7 +102,7 @@ export class CoreFilepoolPackages {
                 status,
                 previous: current?.status,
                 updated: Date.now(),
-                downloadTime: isStart ? getLastSecond() : current?.downloadTime,
+                downloadTime: isStart ? CoreSiteClock.instance.getLastSecond(siteId) : current?.downloadTime,
                 previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
                 extra: extra ?? current?.extra,
             });
@@ -137,7 +137,7 @@ export class CoreFilepoolPackages {
 
     updatePackageDownloadTime(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         return this.change(siteId, component, componentId, (db, id) =>
-            db.updateRecords(PACKAGES_TABLE, { downloadTime: getLastSecond() }, { id }),
+            db.updateRecords(PACKAGES_TABLE, { downloadTime: CoreSiteClock.instance.getLastSecond(siteId) }, { id }),
         );
     }
 

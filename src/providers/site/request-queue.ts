@@ -98,10 +98,10 @@ export class CoreSiteRequestQueue {
         }
 
         try {
-            const { siteUrl, wsToken: oldToken } = requests[0].wsPreSets;
+            const { noteDate, siteUrl, wsToken: oldToken } = requests[0].wsPreSets;
             const wsToken = this.options.getToken() || oldToken;
             const data = { requests: requests.map(toBatchEntry) };
-            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken });
+            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken, noteDate });
             if (!Array.isArray(responses)) {
                 throw this.ws.notReached('core.errorinvalidresponse');
             }

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import type { CoreSite } from '../site';
 import { CoreConstants } from '@singletons/constants';
@@ -269,6 +270,7 @@ export class CoreSiteRequests {
                 typeExpected,
                 responseExpected,
                 splitRequest,
+                noteDate: (date, sentAt) => this.site.id && CoreSiteClock.instance.noteDate(date, this.site.id, sentAt),
             },
         };
     }

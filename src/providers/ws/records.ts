@@ -48,6 +48,8 @@ export interface CoreWSPreSets {
     /** Whether a blocking call leaves out the characters that the site cannot store. */
     cleanUnicode?: boolean;
     splitRequest?: CoreWSPreSetsSplitRequest;
+    /** Hears the date of the answer, if the site lets the app read it, and when the device had asked. */
+    noteDate?(date: string | null, sentAt: number): void;
 }
 
 /** How a call without a token is sent. */

@@ -65,6 +65,21 @@ describe('Choices', () => {
         expect(getPicked(element)).toEqual(['Harbour beach']);
     });
 
+    it.each([3600, -3600])(
+        'open and close by the clock of the site, also without it, %i seconds from that of the device',
+        async (lead) => {
+            tests.site.control.setClock(lead);
+            const now = Math.floor(Date.now() / 1000) + lead;
+            const settings = { timeopen: now - 600, timeclose: now + 600 };
+            tests.site.control.changeModule(tests.site.control.findModule(BEACH), { settings });
+            expect((await open(BEACH)).element.textContent).toContain('Save');
+            await tests.restart();
+            setOnline(false);
+            const { element } = await open(BEACH);
+            expect(element.textContent).toContain('Save');
+        },
+    );
+
     it('are taken back without a network, also before the answer was ever sent', async () => {
         const { element, screen } = await open(BEACH);
         const takeBack = async () => {

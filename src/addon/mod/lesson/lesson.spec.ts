@@ -7,6 +7,7 @@ import { DeviceCredentials } from '@device/credentials';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtils } from '@providers/utils/text';
+import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
@@ -379,6 +380,31 @@ describe('Lessons', () => {
         await lessons().records.invalidateAnswers(retake.play.lesson.id, tests.siteId);
         expect(await (await begin(name)).getEndTime()).toBeCloseTo(end, -1);
         vi.mocked(Date.now).mockRestore();
+    });
+
+    it.each([
+        ['tells its time', -3600],
+        ['does not', 0],
+    ])('are not ended by a device whose clock is an hour ahead, if the site %s', async (_, lead) => {
+        const name = 'Ten minutes to low tide';
+        tests.site.control.setClock(lead);
+        const first = await begin(name);
+        await first.launch();
+        await first.getEndTime();
+        await first.getPage(first.play.accessInfo.firstpageid);
+        await lessons().records.invalidateAnswers(first.play.lesson.id, tests.siteId);
+        const now = Date.now();
+        if (!lead) {
+            // What a start has told of the site's clock is of no use once the device's was set.
+            await tests.restart();
+            vi.spyOn(Date, 'now').mockReturnValue(now + 3_600_000);
+        }
+        const second = await begin(name);
+        await second.launch();
+        const end = await second.getEndTime();
+        expect(lead ? Math.abs(end - now / 1000 - 600) < 5 : end === 0).toBe(true);
+        expect(second.mayBeOver(CoreWSError.refused('It is over'))).toBe(!lead);
+        vi.restoreAllMocks();
     });
 
     it('run their clock from when the learner begins, not from the download', async () => {

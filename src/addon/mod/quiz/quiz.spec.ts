@@ -24,7 +24,7 @@ import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizPlay } from './providers/records';
-import { AddonModQuizClock } from './providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizModule } from './quiz.module';
 
 /** Two pages, with two questions each. */
@@ -276,7 +276,7 @@ describe('An attempt that is made offline', () => {
         await page.handIn();
         expect(getSent()).toBe(1);
 
-        vi.spyOn(TestBed.inject(AddonModQuizClock), 'now').mockReturnValue(0);
+        vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'now').mockReturnValue(0);
         choose(1, '0');
         await saveNow();
         const { sequencecheck } = (await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh))[0];

@@ -13,7 +13,7 @@ import { AddonModQuizAccessRuleDelegate } from './providers/access-rules-delegat
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import type { AddonModQuizAttemptWSData, AddonModQuizQuizWSData } from './providers/records';
-import { AddonModQuizClock } from './providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizModule } from './quiz.module';
 
 const PASSWORD = 'The harbour master’s test';
@@ -92,14 +92,14 @@ describe('The rules of quizzes', () => {
         const attempt = { preview } as AddonModQuizAttemptWSData;
         // The clock of the device is an hour slow, and the site's counts.
         const now = Math.floor(Date.now() / 1000) + 3600;
-        TestBed.inject(AddonModQuizClock).set(now);
+        TestBed.inject(CoreSiteClockProvider).set(now);
         expect(quizzes().shouldShowTimeLeft(['quizaccess_ipaddress', rule], attempt, now + left)).toBe(isShown);
     });
 
     it('never show time that is not there, however slow the site is to start an attempt, and know it from its next word on', () => {
         vi.useFakeTimers({ now: 1_000_000_000 });
         try {
-            const clock = TestBed.inject(AddonModQuizClock);
+            const clock = TestBed.inject(CoreSiteClockProvider);
             const getDifference = () => Math.round((clock.now() - Date.now()) / 1000);
             // It starts the attempt at once, and says so 25 seconds later.
             const sentAt = Date.now();

@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreError } from '@classes/error';
 import { CoreSiteSchema } from '@classes/schemas';
@@ -53,7 +54,6 @@ export class CoreCourseModuleUpdatesCheck {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly running = new Map<string, Promise<CoreCourseUpdates>>();
 
@@ -217,7 +217,9 @@ export class CoreCourseModuleUpdatesCheck {
     }
 
     private async storeCheckTime(site: CoreSite, courseId: number): Promise<void> {
-        await site.getDb().insertRecord(CHECK_UPDATES_TABLE, { courseId, time: this.timeUtils.timestamp() });
+        await site
+            .getDb()
+            .insertRecord(CHECK_UPDATES_TABLE, { courseId, time: CoreSiteClock.instance.getLastSecond(site.getId()) });
     }
 
     private async getCheckTime(site: CoreSite, courseId: number): Promise<number | undefined> {

@@ -1,4 +1,5 @@
 import { Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 
@@ -12,7 +13,7 @@ export interface CoreCourseManualCompletionEntry {
     completed: number;
     courseid: number;
     coursename: string;
-    /** When the user made it, in milliseconds. */
+    /** When the user made it, in milliseconds by the clock of the site: it tells which of two marks is newer. */
     timecompleted: number;
 }
 
@@ -34,7 +35,7 @@ export class CoreCourseOfflineProvider {
         courseName?: string,
         siteId?: string,
     ): Promise<CoreCourseMarkCompletedResult> {
-        await this.marks.put(this.createEntry(moduleId, completed, courseId, courseName), siteId);
+        await this.marks.put(this.createEntry(moduleId, completed, courseId, courseName, siteId), siteId);
 
         return { status: true, offline: true };
     }
@@ -44,13 +45,14 @@ export class CoreCourseOfflineProvider {
         completed: boolean | number,
         courseId: number,
         courseName = '',
+        siteId?: string,
     ): CoreCourseManualCompletionEntry {
         return {
             cmid: Number(moduleId),
             completed: Number(completed),
             courseid: Number(courseId),
             coursename: courseName,
-            timecompleted: Date.now(),
+            timecompleted: CoreSiteClock.instance.getTime(siteId),
         };
     }
 

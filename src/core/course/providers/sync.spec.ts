@@ -110,6 +110,29 @@ describe('Marking activities as done', () => {
         expect(sent()).toEqual([]);
     });
 
+    it.each([3600, -3600])(
+        'counts if it is newer by the clock of the site, which is %i seconds from that of the device',
+        async (lead) => {
+            demo.control.setClock(lead);
+            await courses.getSections(COURSE, false, true);
+            // Done on the site a minute before the user undoes it here, or a minute after.
+            for (const [difference, state] of [
+                [60_000, incomplete],
+                [-60_000, complete],
+            ]) {
+                isOnline.mockReturnValue(false);
+                const now = Date.now();
+                vi.spyOn(Date, 'now').mockReturnValue(now + difference);
+                await mark(incomplete);
+                vi.mocked(Date.now).mockRestore();
+                isOnline.mockReturnValue(true);
+                demo.control.setCompletion('student', module, complete);
+                await sync.syncCourse(COURSE);
+                expect(onSite()).toBe(state);
+            }
+        },
+    );
+
     it.each([
         [false, 'core_completion_get_activities_completion_status', 'core_course_get_contents'],
         [true, 'core_course_get_contents', 'core_completion_get_activities_completion_status'],

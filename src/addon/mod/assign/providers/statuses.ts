@@ -1,3 +1,4 @@
+import { CoreSiteClock } from '@providers/site-clock';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionAttempt } from './records';
 
 /** How far a submission is, as sites name it. */
@@ -77,7 +78,7 @@ export function isSubmissionOpen(
     if (!assign || !status) {
         return false;
     }
-    const now = Date.now() / 1000;
+    const now = CoreSiteClock.instance.getLastSecond();
     const attempt = status.lastattempt;
     const { allowsubmissionsfromdate = 0, cutoffdate = 0 } = assign;
     // An extension never makes the time shorter, and without an end there is nothing to extend.

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
@@ -127,7 +128,7 @@ export class AddonModChoiceProvider {
             case AddonModChoiceProvider.RESULTS_AFTER_ANSWER:
                 return hasAnswered;
             case AddonModChoiceProvider.RESULTS_AFTER_CLOSE:
-                return timeclose > 0 && timeclose * 1000 <= Date.now();
+                return timeclose > 0 && timeclose <= CoreSiteClock.instance.getLastSecond();
             default:
                 return true;
         }

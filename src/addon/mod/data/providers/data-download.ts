@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
@@ -38,7 +39,7 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
             siteId,
         });
         const { timeavailable } = await this.databases.getDatabaseAccessInformation(id, { cmId: module.id, siteId });
-        const now = Date.now() / 1000;
+        const now = CoreSiteClock.instance.getLastSecond(siteId);
 
         return timeavailable || !((timeavailablefrom && now < timeavailablefrom) || (timeavailableto && now > timeavailableto));
     }

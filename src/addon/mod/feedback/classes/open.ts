@@ -1,10 +1,10 @@
-import { getLastSecond } from '@providers/utils/time';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import type { AddonModFeedbackWSAccessInfo, AddonModFeedbackWSFeedback } from '../providers/records';
 
 /** Whether a questionnaire takes answers now, by its times. The site itself knows better, but may be out of reach. */
 export function isOpenNow({ timeopen, timeclose }: AddonModFeedbackWSFeedback): boolean {
-    const now = getLastSecond();
+    const now = CoreSiteClock.instance.getLastSecond();
 
     return (!timeopen || timeopen <= now) && (!timeclose || timeclose > now);
 }

@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
-import { getLastSecond } from '@providers/utils/time';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { AddonModFeedbackProvider } from './feedback';
@@ -32,7 +32,7 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
     ): Promise<boolean> {
         const readingStrategy = CoreSitesReadingStrategy.PreferCache;
         const { id, timeopen, timeclose } = await this.feedbacks.getFeedback(courseId, module.id, { siteId, readingStrategy });
-        const now = getLastSecond();
+        const now = CoreSiteClock.instance.getLastSecond(siteId);
         if (timeopen > now || (timeclose && timeclose < now)) {
             return false;
         }

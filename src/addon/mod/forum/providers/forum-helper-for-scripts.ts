@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreError } from '@classes/error';
 import type { CoreAttachment } from '@core/fileuploader/classes/file-list';
@@ -59,6 +60,6 @@ export class AddonModForumHelperProviderForScripts {
     }
 
     isDueDateReached({ duedate = 0 }: AddonModForumData): boolean {
-        return duedate > 0 && duedate * 1000 <= Date.now();
+        return duedate > 0 && duedate <= CoreSiteClock.instance.getLastSecond();
     }
 }

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -245,7 +246,7 @@ export class AddonModForumHelperProvider {
     }
 
     isCutoffDateReached({ cutoffdate = 0 }: AddonModForumData): boolean {
-        return cutoffdate > 0 && cutoffdate * 1000 <= Date.now();
+        return cutoffdate > 0 && cutoffdate <= CoreSiteClock.instance.getLastSecond();
     }
 
     /** What is to be said of a forum's dates; nothing if it has none. */
@@ -258,7 +259,7 @@ export class AddonModForumHelperProvider {
 
         return duedate > 0
             ? this.translate.instant(
-                  `addon.mod_forum.${duedate * 1000 <= Date.now() ? 'thisforumisdue' : 'thisforumhasduedate'}`,
+                  `addon.mod_forum.${duedate <= CoreSiteClock.instance.getLastSecond() ? 'thisforumisdue' : 'thisforumhasduedate'}`,
                   {
                       $a,
                   },

@@ -9,7 +9,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from './records';
-import { AddonModQuizClock } from './site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 
 /** A sum of marks below this is none. */
 const ALMOST_NOTHING = 0.000005;
@@ -44,7 +44,7 @@ export abstract class AddonModQuizWords {
     static readonly QUIZ_SHOW_TIME_BEFORE_DEADLINE = 3600;
 
     protected readonly accessRules = inject(AddonModQuizAccessRuleDelegate);
-    protected readonly clock = inject(AddonModQuizClock);
+    protected readonly clock = inject(CoreSiteClockProvider);
     protected readonly questionTypes = inject(CoreQuestionDelegate);
     protected readonly texts = inject(CoreTextUtilsProvider);
     protected readonly translate = inject(TranslateService);

@@ -84,7 +84,7 @@ export class CoreCourseCompletions {
 
         // The synchronisation reads courses, so it cannot be had at construction.
         const sync = this.injector.get(CoreCourseSyncProvider);
-        const entry = this.offline.createEntry(moduleId, completed, course, courseName ?? waiting?.coursename);
+        const entry = this.offline.createEntry(moduleId, completed, course, courseName ?? waiting?.coursename, siteId);
 
         return sync.sendMark(entry, siteId);
     }

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreSiteSchema } from '@classes/schemas';
@@ -36,7 +37,6 @@ const DOWNLOADED_STATUSES = [CoreConstants.DOWNLOADED, CoreConstants.DOWNLOADING
 export class CoreCourseStatuses {
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
     constructor() {
         void this.sites.registerSiteSchema(schema);
@@ -72,7 +72,7 @@ export class CoreCourseStatuses {
                 status,
                 previous: before?.status ?? null,
                 updated: Date.now(),
-                downloadTime: isStart ? this.timeUtils.timestamp() : (before?.downloadTime ?? null),
+                downloadTime: isStart ? CoreSiteClock.instance.getLastSecond(siteId) : (before?.downloadTime ?? null),
                 previousDownloadTime: (isStart ? before?.downloadTime : before?.previousDownloadTime) ?? null,
             });
         }

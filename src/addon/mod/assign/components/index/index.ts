@@ -3,13 +3,14 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonModAssignShownGroup } from '../../classes/shown-group';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -159,7 +160,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(await own);
         }
         this.canViewAllSubmissions.set(canviewsubmissions);
-        this.now.set(getLastSecond());
+        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId));
         if (refresh) {
             await this.submission()?.loadData();
         }

@@ -1,6 +1,7 @@
 import type { TranslateService } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
-import { type CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
+import { type CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
 import type {
@@ -96,7 +97,7 @@ export function describeTimeLeft(
     const say = (key: string, seconds: number, units: number) =>
         translate.instant(`addon.mod_assign.${key}`, { $a: times.formatAnyDuration(seconds, units) }) as string;
 
-    const remaining = due - getLastSecond();
+    const remaining = due - CoreSiteClock.instance.getLastSecond();
     if (remaining > 0) {
         return { text: times.formatAnyDuration(remaining, 3), kind: '' };
     }

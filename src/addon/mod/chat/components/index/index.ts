@@ -1,13 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreFormatDatePipe } from '@pipes/format-date';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonModChatProvider } from '../../providers/chat';
 import type { AddonModChatChat } from '../../providers/records';
@@ -58,7 +58,6 @@ import type { AddonModChatChat } from '../../providers/records';
 export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModChatChat> {
     private readonly chat = inject(AddonModChatProvider);
     private readonly getNav = injectOpeningNav();
-    private readonly timeUtils = inject(CoreTimeUtilsProvider);
     protected readonly records = this.chat.records;
     protected readonly offlineWork = undefined;
 
@@ -67,7 +66,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly nextTime = computed(() => {
         const { schedule, chattime = 0 } = this.activity() ?? {};
 
-        return schedule && chattime > this.timeUtils.timestamp() ? chattime : undefined;
+        return schedule && chattime > CoreSiteClock.instance.getLastSecond(this.siteId) ? chattime : undefined;
     });
 
     protected async loadActivity(): Promise<void> {

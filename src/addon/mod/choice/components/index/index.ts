@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@a
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreChartComponent } from '@components/chart/chart';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -14,7 +15,6 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
-import { getLastSecond } from '@providers/utils/time';
 
 import { enterResponse, enterVote } from '../../classes/own-vote';
 import { AddonModChoiceChoice, AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from '../../providers/choice';
@@ -105,7 +105,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
         const options = this.readOptions;
-        const now = getLastSecond();
+        const now = CoreSiteClock.instance.getLastSecond(this.siteId);
         const [answers, waiting, results] = await Promise.all([
             this.choices.getOptions(choice.id, options),
             this.offline.getResponse(choice.id, this.siteId).catch(() => undefined),

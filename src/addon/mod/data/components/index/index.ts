@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -80,7 +81,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     );
     protected readonly canSearch = computed(() => !!this.access()?.timeavailable && this.fields().length > 0);
     protected readonly opens = computed(() => this.activity()?.timeavailablefrom ?? 0);
-    protected readonly isOpenLater = computed(() => this.opens() * 1000 > Date.now());
+    protected readonly isOpenLater = computed(() => this.opens() > CoreSiteClock.instance.getLastSecond(this.siteId));
 
     protected readonly list = new CorePagedList<AddonModDataEntry>(
         ({ page }) => this.readPage(page),

@@ -5,6 +5,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -15,7 +16,6 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatDatePipe } from '@pipes/format-date';
-import { getLastSecond } from '@providers/utils/time';
 
 import { analyse } from '../../classes/analysis';
 import { isOpenNow } from '../../classes/open';
@@ -117,7 +117,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         ]);
         this.goPage.set(page);
         this.isCompletedOffline.set(isCompleted);
-        this.now.set(getLastSecond());
+        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId));
         this.access.set(access);
     }
 

@@ -230,7 +230,18 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     protected processPage(form: AddonModLessonFormData): Promise<void> {
         return this.work('Error processing page', async () => {
             const page = this.page()!;
-            const outcome = await this.run()!.process(page, form);
+            const outcome = await this.run()!
+                .process(page, form)
+                .catch((error) => {
+                    if (!this.run()!.mayBeOver(error)) {
+                        throw error;
+                    }
+                });
+            if (!outcome) {
+                await this.finishRetake(true);
+
+                return;
+            }
             this.questionForm()?.noteSubmitted(outcome.sent);
             if (isSilent(outcome)) {
                 try {

@@ -1,6 +1,7 @@
 import { inject, signal } from '@angular/core';
 
 import { CoreAppProvider } from '@providers/app';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -35,12 +36,17 @@ export class AddonModLessonRetake {
     readonly isOffline;
 
     private readonly app = inject(CoreAppProvider);
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly engine = inject(AddonModLessonEngine);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** When the site was asked to begin, by the clock of the device. */
+    private launchedAt = 0;
+    /** Whether the time may be up, and only the site knows. */
+    private isEndUnsure = false;
     /** Completes when the device knows all that the site has of the retake. */
     private upToDate: Promise<unknown> = Promise.resolve();
 
@@ -60,6 +66,7 @@ export class AddonModLessonRetake {
     /** Begins the retake, or goes on with it. Gives what the site says to that. */
     launch(pageId?: number): Promise<AddonModLessonMessageRecord[]> {
         const { lesson, password, siteId } = this.play;
+        this.launchedAt = Date.now();
 
         return this.reach(
             () => this.lessons.launchRetake(lesson.id, { password, pageId, siteId }),
@@ -67,7 +74,7 @@ export class AddonModLessonRetake {
         );
     }
 
-    /** When the time is up, in seconds by the clock of the device; 0 if there is no limit. */
+    /** When the time is up, in seconds by the clock of the device; 0 if there is no limit, or nobody but the site knows. */
     async getEndTime(): Promise<number> {
         const { accessInfo, lesson, siteId } = this.play;
         const limit = lesson.timelimit ?? 0;
@@ -81,13 +88,27 @@ export class AddonModLessonRetake {
             () => this.lessons.getTimers(lesson.id, { ...options, ...PREFER_CACHE }).catch(() => []),
         );
         const now = this.time.timestamp();
+        const started = timers.at(-1)?.starttime;
         if (!wasBegun) {
+            if (started && !this.isOffline() && !this.clock.isKnown(siteId)) {
+                this.clock.set(started, siteId, this.launchedAt);
+            }
             // The clock of the device may be wrong, but who has just begun has all of the time.
             return (this.isOffline() ? await this.engine.startRetake(this.play) : await this.enterBegun(now)) + limit;
         }
 
         // Sites also list starts of which nothing came, so only the latest is sure to be that of this retake.
-        return Math.min(timers.at(-1)?.starttime ?? now, now) + limit;
+        const lead = Math.round((this.clock.getTime(siteId) - Date.now()) / 1000);
+        const end = Math.min((started ?? now + lead) - lead, now) + limit;
+        // A wrong clock must not end a lesson for good.
+        this.isEndUnsure = end <= now && !this.isOffline() && !this.clock.isKnown(siteId);
+
+        return this.isEndUnsure ? 0 : end;
+    }
+
+    /** Whether the site may have refused an answer because the time is up. */
+    mayBeOver(error: unknown): boolean {
+        return this.isEndUnsure && this.utils.isWebServiceError(error);
     }
 
     /** The page to show when one is asked for; nothing at the end of the lesson. */

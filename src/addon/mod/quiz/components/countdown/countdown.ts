@@ -5,7 +5,7 @@ import { CoreTimerComponent } from '@components/timer/timer';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizPlay } from '../../providers/records';
-import { AddonModQuizClock } from '../../providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 
 /** Milliseconds between two looks at whether the end is near enough to be shown. */
 const INTERVAL = 1000;
@@ -39,7 +39,7 @@ export class AddonModQuizCountdownComponent implements OnInit, OnDestroy {
         this.isNear() ? this.endTime() - Math.round((this.clock.now(this.play().siteId) - Date.now()) / 1000) : 0,
     );
 
-    private readonly clock = inject(AddonModQuizClock);
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly isNear = signal(false);
     private interval?: ReturnType<typeof setInterval>;

@@ -17,7 +17,7 @@ import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
-import { AddonModQuizClock } from '../../providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizPageChanges } from './page-changes';
 
@@ -68,7 +68,7 @@ export interface AddonModQuizUnsentAnswer {
 
 /** The answers on a page of an attempt, and their way to the site or into the device's store. To be made in a field. */
 export class AddonModQuizAnswers {
-    private readonly clock = inject(AddonModQuizClock);
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly helper = inject(CoreQuestionHelperProvider);

@@ -14,7 +14,7 @@ import type {
     AddonModQuizPlay,
     AddonModQuizQuizWSData,
 } from '../../providers/records';
-import { AddonModQuizClock } from '../../providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 
 /** An attempt that can be gone on with. */
 export interface AddonModQuizOpened {
@@ -29,7 +29,7 @@ export interface AddonModQuizOpened {
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
 export class AddonModQuizAttemptOpener {
-    private readonly clock = inject(AddonModQuizClock);
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sync = inject(AddonModQuizSyncProvider);

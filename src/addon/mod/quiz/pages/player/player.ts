@@ -55,7 +55,7 @@ import type {
     AddonModQuizQuestionWSData,
     AddonModQuizQuizWSData,
 } from '../../providers/records';
-import { AddonModQuizClock } from '../../providers/site-clock';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAnswers } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
 import { AddonModQuizOverview } from './overview';
@@ -141,7 +141,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
     private readonly changes = inject(ChangeDetectorRef);
-    private readonly clock = inject(AddonModQuizClock);
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
