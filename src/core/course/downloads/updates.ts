@@ -8,7 +8,6 @@ import { CoreConstants } from '@singletons/constants';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 

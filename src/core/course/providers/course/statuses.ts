@@ -5,7 +5,6 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreSiteSchema } from '@classes/schemas';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { CoreCourseProvider } from '../course';
 import { CoreCourseStatusEntry } from '../records';
