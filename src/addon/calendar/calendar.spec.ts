@@ -22,6 +22,7 @@ import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
 import { AddonCalendarSyncProvider } from './providers/calendar-sync';
+import { AddonCalendarDeviceDays } from './providers/device-days';
 import { AddonCalendarEventTimes } from './providers/event-times';
 import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData } from './providers/records';
 import { AddonCalendarRemindersProvider, AT_DEFAULT_TIME, getReminderTime } from './providers/reminders';
@@ -95,6 +96,37 @@ describe('Calendar', () => {
         expect([await namesOn(), await namesOfMonth()]).toEqual([[], []]);
         setOnline(true);
         expect(await namesOn(later)).toEqual(['My supper']);
+    });
+
+    it('shows events on the days of the device where the site counts them by a profile with another time zone', async () => {
+        const abroad = await startDemoSite({ port: 0, quiet: true, habits: ['abroad'] });
+        try {
+            siteId = await logIn(abroad.url, 'student');
+            const days = TestBed.inject(AddonCalendarDeviceDays);
+            const last = dayjs().add(1, 'month').endOf('month').hour(23).startOf('hour');
+            const [first, middle] = [last.startOf('month').hour(1), last.date(15).hour(20)];
+            for (const [start, name] of [
+                [first, 'My first'],
+                [middle, 'My middle'],
+                [last, 'My last'],
+            ] as const) {
+                await sync.submitEvent(undefined, eventOn(start, name), siteId);
+            }
+            const { weeks } = await days.getMonth(last.startOf('month'));
+            const shown = weeks.flatMap((week) =>
+                week.days.flatMap(({ mday, events }) =>
+                    events.filter(({ name }) => name.startsWith('My ')).map(({ name }) => `${mday} ${name}`),
+                ),
+            );
+            expect(shown).toEqual(['1 My first', '15 My middle', `${last.date()} My last`]);
+            const events = await Promise.all([0, 1].map((step) => days.getDay(last.startOf('day').add(step, 'day'))));
+            expect(events.map((list) => list.map(({ name }) => name).filter((name) => name.startsWith('My ')))).toEqual([
+                ['My last'],
+                [],
+            ]);
+        } finally {
+            await abroad.close();
+        }
     });
 
     it('sends an event that was changed after its answer got lost as a change, and makes no second one', async () => {

@@ -27,6 +27,7 @@ import { AddonCalendarReading } from '../../classes/reading';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth } from '../../providers/calendar-helper';
+import { AddonCalendarDeviceDays } from '../../providers/device-days';
 import {
     AddonCalendarEventType,
     AddonCalendarFilter,
@@ -77,7 +78,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     readonly eventClicked = output<AddonCalendarShownEvent>();
 
     private readonly app = inject(CoreAppProvider);
-    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly deviceDays = inject(AddonCalendarDeviceDays);
     private readonly helper = inject(AddonCalendarHelperProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly injector = inject(Injector);
@@ -131,8 +132,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
 
     /** Reads the month anew from the site. */
     async refresh(): Promise<void> {
-        const key = this.calendar.getMonthCacheKey(this.shown().year(), this.shown().month() + 1);
-        await this.utils.ignoreErrors(this.calendar.invalidateKeys([key], this.siteId));
+        await this.utils.ignoreErrors(this.deviceDays.invalidateMonth(this.shown(), this.siteId));
         await this.load();
     }
 
@@ -194,8 +194,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
         const loadingData = this.utils.ignoreErrors(this.data.load());
         try {
             await this.reading.read(
-                (readingStrategy) =>
-                    this.calendar.getMonthlyEvents(month.year(), month.month() + 1, { siteId: this.siteId, readingStrategy }),
+                (readingStrategy) => this.deviceDays.getMonth(month, { siteId: this.siteId, readingStrategy }),
                 (answer) => {
                     this.answer.set(answer);
                     this.lastShown = { month, answer };

@@ -32,6 +32,7 @@ import { AddonCalendarEventsComponent } from '../../components/events/events';
 import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
 import { AddonCalendarSwipeDirective } from '../../components/swipe';
 import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarDeviceDays } from '../../providers/device-days';
 import { AddonCalendarEvent, AddonCalendarFilter, AddonCalendarShownEvent } from '../../providers/records';
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 
@@ -73,7 +74,7 @@ export class AddonCalendarDayPage implements OnInit {
     readonly filter = input<AddonCalendarFilter>();
 
     private readonly app = inject(CoreAppProvider);
-    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly deviceDays = inject(AddonCalendarDeviceDays);
     private readonly nav = inject(NavController);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     protected readonly screen = new CoreContentScreen(() => this.load());
@@ -114,8 +115,8 @@ export class AddonCalendarDayPage implements OnInit {
     }
 
     protected async refresh(): Promise<void> {
-        const keys = [this.getCacheKey(this.shown())];
-        await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId))]);
+        const invalidating = this.deviceDays.invalidateDay(this.shown(), this.siteId);
+        await Promise.all([this.state.refresh(), this.utils.ignoreErrors(invalidating)]);
         await this.load();
     }
 
@@ -145,15 +146,10 @@ export class AddonCalendarDayPage implements OnInit {
         void this.nav.push('AddonCalendarEditEventPage', { timestamp, courseId: this.state.filter().courseId });
     }
 
-    private getCacheKey(day: Dayjs): string {
-        return this.calendar.getDayCacheKey(day.year(), day.month() + 1, day.date());
-    }
-
     /** Without a connection a day can always be shown, also if only the user's own changes are known: then it says so. */
     @CoreReads()
     private async load(): Promise<void> {
         const day = this.shown();
-        const [year, month, date] = [day.year(), day.month() + 1, day.date()];
         const show = (events: AddonCalendarEvent[]) => {
             this.events.set(events);
             this.lastShown = { day, events };
@@ -163,7 +159,7 @@ export class AddonCalendarDayPage implements OnInit {
         const loadingData = this.data.load();
         try {
             await this.reading.read(async (readingStrategy) => {
-                const reading = this.calendar.getDayEvents(year, month, date, { siteId: this.siteId, readingStrategy });
+                const reading = this.deviceDays.getDay(day, { siteId: this.siteId, readingStrategy });
 
                 return (await Promise.all([reading, loadingData]))[0];
             }, show);
