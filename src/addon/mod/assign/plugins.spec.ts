@@ -488,6 +488,31 @@ describe('What students hand in and get back', () => {
         expect(JSON.stringify(status.feedback)).toContain('/shells');
     });
 
+    it.each([
+        ['takes what a plug-in of the site added for no change by others', 14, []],
+        ['takes nothing over another grade', 18, [expect.stringContaining('changed on the site')]],
+    ])('%s when the answer to a grade got lost', async (_what, points, warnings) => {
+        tests.site.control.installPlugins(['local_regatta']);
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const { id, course } = await tests.getModule('Sketches of a stone');
+        const assignments = TestBed.inject(AddonModAssignProvider);
+        const assign = await assignments.getAssignment(course!, id);
+        const [{ userid }] = (await assignments.getSubmissions(assign.id)).submissions!;
+        const data = { stamp: 'Well sounded', assignfeedbackcomments_editor: { text: '<p>Deep.</p>', format: 1 } };
+        tests.site.control.fail('truncated', 'mod_assign_submit_grading_form', 1);
+        await assignments.submitGradingForm(assign.id, userid!, course!, 14, 0, false, '', false, {}, data);
+        if (points !== 14) {
+            const params = { assignmentid: assign.id, userid, jsonformdata: JSON.stringify(`grade=${points}`) };
+            await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', params);
+        }
+
+        const result = await TestBed.inject(AddonModAssignSyncProvider).syncAssign(assign.id, siteId);
+        expect(result.warnings).toEqual(warnings);
+        const { feedback } = await assignments.getSubmissionStatus(assign.id, { userId: userid, readingStrategy: FRESH });
+        expect(Number(feedback!.grade!.grade)).toBe(points);
+        expect(JSON.stringify(feedback!.plugins)).toContain('Well sounded');
+    });
+
     it('takes no comment over one that the grader never saw, nor over languages that the device did not know', async () => {
         await logIn(tests.site.url, 'teacher');
         const { id, course } = await tests.getModule('Sketches of a stone');

@@ -26,7 +26,7 @@ import type {
     AddonModAssignSubmissionStatus,
 } from './records';
 import { isBlindMarking, SubmissionStatus } from './statuses';
-import { AddonModAssignSubmissionSender } from './submission-sender';
+import { AddonModAssignSubmissionSender, isText } from './submission-sender';
 
 /** Sends what was handed in and graded offline. */
 @Service()
@@ -180,7 +180,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const { known, feedback } = await this.readStatus(row, askSite(siteId));
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-        const isLost = isNewer && !(this.hasGrade(known, row) && this.hasComments(feedback, row));
+        const isLost = isNewer && !(this.hasGrade(known, row) && this.findComments(feedback, row) === true);
         if (isLost || this.hasMore(feedback, row)) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
         }
@@ -209,14 +209,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /**
      * Whether the site has a grade already. One that is corrected since would be taken for somebody else's, and one that asks for a new
-     * attempt would begin another. Where the site does not show the comments, they are sent again.
+     * attempt would begin another. Comments that the site does not show, and what nobody can compare, are sent again.
      */
     private async hasGraded(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<boolean | 'partly'> {
         const { known, feedback, previousattempts = [] } = await this.readStatus(row, askSite(siteId));
         if (!row.addattempt) {
             const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
 
-            return isNewer && this.hasGrade(known, row) && (this.hasComments(feedback, row) || (!feedback && 'partly'));
+            return isNewer && this.hasGrade(known, row) && this.findComments(feedback, row);
         }
         const graded = previousattempts.find(({ attemptnumber }) => attemptnumber === row.attemptnumber);
 
@@ -251,10 +251,19 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return grade === null || Number(known?.grade ?? -1) === (grade === '' ? -1 : grade);
     }
 
-    private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
-        return Object.entries(plugindata).every(([name, data]) =>
-            plugins.some((plugin) => name.startsWith(`assignfeedback${plugin.type}`) && this.sender.hasLinkedText(plugin, data)),
-        );
+    /** Whether the site has what belongs to a grade: "partly" if all that can be compared is there. */
+    private findComments(
+        { plugins = [] }: AddonModAssignFeedback = {},
+        { plugindata }: AddonModAssignOfflineGradeEntry,
+    ): boolean | 'partly' {
+        const found = Object.entries(plugindata).map(([name, data]) => {
+            const plugin = plugins.find(({ type }) => name.startsWith(`assignfeedback${type}`));
+
+            // Plug-ins of the site name and form their data as they like.
+            return plugin?.editorfields && isText(data) ? this.sender.hasLinkedText(plugin, data) : 'partly';
+        });
+
+        return !found.includes(false) && (found.includes('partly') ? 'partly' : true);
     }
 
     /** Whether the site has more of a comment, such as other languages, than the grader could see. */

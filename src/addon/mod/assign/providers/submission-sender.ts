@@ -289,7 +289,8 @@ interface StoredFiles {
 }
 
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
-const isText = (data: unknown): data is { text: string; shown?: string } => isRecord(data) && typeof data.text === 'string';
+export const isText = (data: unknown): data is { text: string; shown?: string } =>
+    isRecord(data) && typeof data.text === 'string';
 const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
 const hasContent = ({ plugindata }: Row) => Object.keys(plugindata).length > 0;
 const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some((data) => isFiles(data) && data.offline > 0);
