@@ -4,7 +4,7 @@ import type { Locator, Page } from '@playwright/test';
 import { WorkshopPhase } from '../src/addon/mod/workshop/constants.ts';
 import { WRITTEN_TEXT } from '../src/testing/written-text.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 type Fields = Record<string, unknown>;
 type Change = [change: (form: Locator) => Promise<unknown>, changed: Fields];
@@ -538,4 +538,103 @@ for (const [name, prepare] of Object.entries(forms)) {
         await logInAs(app, site, form.user);
         await tryForm(form);
     });
+}
+
+test('a choice with several answers keeps the place that was booked elsewhere meanwhile, also offline', async ({
+    app,
+    site,
+    context,
+}) => {
+    const name = 'A choice';
+    const module = site.control.findModule(name);
+    site.control.changeModule(module, { settings: { allowupdate: true, places: 9 } });
+    const all = (await site.control.act('student', 'mod_choice_get_choices_by_courses')) as {
+        choices: { id: number; coursemodule: number }[];
+    };
+    const choiceid = all.choices.find(({ coursemodule }) => coursemodule === module)!.id;
+    const readOptions = async () => {
+        const answer = await site.control.readStored('student', 'mod_choice_get_choice_options', { choiceid });
+
+        return (answer as { options: { id: number; text: string; checked: boolean }[] }).options;
+    };
+    const bookElsewhere = async (...wanted: string[]) => {
+        const responses = (await readOptions()).filter(({ text }) => wanted.includes(text)).map(({ id }) => id);
+        await site.control.act('student', 'mod_choice_submit_choice_response', { choiceid, responses });
+    };
+    const expectBooked = (...wanted: string[]) =>
+        expect
+            .poll(async () => (await readOptions()).filter(({ checked }) => checked).map(({ text }) => text), { timeout: 15_000 })
+            .toEqual(wanted);
+
+    await bookElsewhere('Boots');
+    await logInAs(app, site);
+    const page = await openActivity(app, site, name);
+    const option = (text: string) => page.getByRole('checkbox', { name: text });
+    const save = page.getByRole('button', { name: 'Save my choice' });
+    await expect(option('Boots')).toBeChecked();
+    await expect(save).toBeDisabled();
+
+    await bookElsewhere('Boots', 'Bare feet');
+    await option('Sandals').check();
+    await save.click();
+    await expectBooked('Boots', 'Sandals', 'Bare feet');
+    await expect(option('Bare feet')).toBeChecked();
+
+    await goOffline(app);
+    await option('Boots').uncheck();
+    await save.click();
+    await expect(page.getByText('still on this device')).toBeVisible();
+    await bookElsewhere('Boots', 'Bare feet', 'Nothing of this');
+    await context.setOffline(false);
+    await expectBooked('Bare feet', 'Nothing of this');
+});
+
+for (const { about, method, group, way, states } of [
+    {
+        about: 'Notifications',
+        method: 'core_message_get_user_notification_preferences',
+        group: 'Subscribed forum posts',
+        way: 'While logged in',
+        states: ['loggedin'],
+    },
+    {
+        about: 'Messages',
+        method: 'core_message_get_user_message_preferences',
+        group: 'Tell me',
+        way: 'Mobile',
+        states: ['loggedin', 'loggedoff'],
+    },
+]) {
+    test(`the settings of ${about.toLowerCase()} keep what was switched elsewhere meanwhile`, async ({ app, site }) => {
+        const readSettings = async () => (await site.control.readStored('student', method)) as Settings;
+        await logInAs(app, site);
+        await openTab(app, 'More');
+        await app.getByText('Preferences', { exact: true }).click();
+        const before = await readSettings();
+        await screen(app, 'site-preferences').getByText(about).click();
+        const page = app.locator(`page-addon-${about.toLowerCase()}-settings`);
+        const choice = page.getByRole('group', { name: group }).getByRole('switch', { name: way });
+        await expect(choice).toBeChecked();
+        expect(await readSettings()).toEqual(before);
+
+        const [{ preferencekey }] = before.preferences.components[0].notifications;
+        const preferences = ['loggedin', 'loggedoff'].map((state) => ({
+            type: `${preferencekey}_${state}`,
+            value: 'email,airnotifier',
+        }));
+        await site.control.act('student', 'core_user_update_user_preferences', { preferences });
+        const expected = await readSettings();
+        for (const state of states as ('loggedin' | 'loggedoff')[]) {
+            const { processors } = expected.preferences.components[0].notifications[0];
+            processors.find(({ name }) => name === 'airnotifier')![state].checked = false;
+        }
+        await choice.click();
+        await expect.poll(readSettings, { timeout: 15_000 }).toEqual(expected);
+    });
+}
+
+type Way = { name: string } & Record<'loggedin' | 'loggedoff', { checked: boolean }>;
+
+interface Settings {
+    preferences: { components: { notifications: { preferencekey: string; processors: Way[] }[] }[] };
 }

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCompileProvider } from '@core/compile/providers/compile';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { WRITTEN_TEXT } from '@testing/written-text';
 
 import { AddonModChatModule } from './chat/chat.module';
 import { AddonModFeedbackModule } from './feedback/feedback.module';
@@ -143,6 +144,36 @@ describe('Scripts of sites', () => {
         await run(`await this.AddonModWorkshopProvider.deleteSubmission(this.id, ${submission}, this.courseId);`);
         expect(await run(readTitle)).toBe(false);
         expect(await run('return this.AddonModWorkshopProvider.constructor.PHASE_SUBMISSION;')).toBe(20);
+    });
+
+    it('lose no language of a text that they bring back as they read it', async () => {
+        const run = await open('Explain an idea with pebbles');
+        const work = { workshopid: await run('return this.id;'), title: 'One', content: WRITTEN_TEXT };
+        const { submissionid } = (await tests.site.control.act('student', 'mod_workshop_add_submission', work)) as {
+            submissionid: number;
+        };
+        const readStored = async <T>(method: string, params: object) =>
+            (await tests.site.control.readStored('student', method, { ...params })) as T;
+        for (const [title, mayWait] of [
+            ['Two', false],
+            ['Three', true],
+        ] as const) {
+            await run(`await this.AddonModWorkshopProvider.invalidateWorkshopWSData(this.id);
+                const { content } = await this.AddonModWorkshopProvider.getSubmission(this.id, ${submissionid});
+                await this.AddonModWorkshopProvider.updateSubmission(this.id, ${submissionid}, this.courseId, '${title}', content, 0,
+                    undefined, ${mayWait});`);
+            const { submission } = await readStored<{ submission: object }>('mod_workshop_get_submission', { submissionid });
+            expect(submission).toMatchObject({ title, content: WRITTEN_TEXT });
+        }
+
+        const change = (id: number, time: number, description: string) =>
+            run(`const { event } = await this.AddonCalendarProvider.submitEvent(${id},
+                    { name: 'Tea', timestart: ${time}, eventtype: 'user', description: ${description}, location: '', duration: 0 });
+                return event.id;`);
+        const eventid = (await change(0, 1893491000, JSON.stringify(WRITTEN_TEXT))) as number;
+        await change(eventid, 1893494600, `(await this.AddonCalendarProvider.getEvent(${eventid})).description`);
+        const { event } = await readStored<{ event: object }>('core_calendar_get_calendar_event_by_id', { eventid });
+        expect(event).toMatchObject({ timestart: 1893494600, description: WRITTEN_TEXT });
     });
 
     it('report for packages, and read what was reached', async () => {

@@ -110,7 +110,7 @@ export class AddonCalendarProviderForScripts {
         _forceOffline?: boolean,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<{ sent: boolean; event: object }> {
-        const row = await this.offline.createEvent(eventId, data, siteId);
+        const row = await this.offline.createEvent(eventId, await this.addShown(eventId, data, siteId), siteId);
         const submission = await this.sync.submitRow(row, siteId);
 
         return submission.sent ? { sent: true, event: submission.answer } : { sent: false, event: row };
@@ -243,6 +243,21 @@ export class AddonCalendarProviderForScripts {
 
     invalidateTimeFormat(siteId?: string): Promise<void> {
         return this.users.invalidateUserPreference('calendar_timeformat', siteId);
+    }
+
+    /** Scripts begin with the texts of `getEvent`, which may lack languages: those that come back as they were stay as the site has them. */
+    private async addShown(
+        eventId: number | undefined,
+        data: AddonCalendarEventFormData,
+        siteId: string,
+    ): Promise<AddonCalendarEventFormData> {
+        if (!eventId || eventId < 0 || data.shown || data.filtered) {
+            return data;
+        }
+        const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+        const event = await this.calendar.getEvent(eventId, { siteId, readingStrategy }).catch(() => undefined);
+
+        return event ? { ...data, filtered: this.helper.getTexts(event) } : data;
     }
 
     /** Asks for one view, also of one course or category, which the app does not do itself. */

@@ -200,6 +200,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         if (row.filtered) {
             const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
             Object.assign(data, this.offline.getTexts(row, this.helper.getTexts(event)));
+            data.description = await this.restoreUrls(id, data.description, fresh.siteId);
         }
 
         return this.calendar.submitEventOnline(id, data, fresh.siteId);
@@ -230,13 +231,20 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         if (!('timedurationuntil' in changes) && data.timedurationuntil) {
             data.timedurationuntil = event.timestart + event.timeduration;
         }
-        if (data.description.includes('pluginfile.php/')) {
-            const options = { siteId: fresh.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.Original };
-            const { description } = await this.calendar.getEvent(id, options);
-            data.description = restoreKnownUrls(data.description, description ?? '');
-        }
+        data.description = await this.restoreUrls(id, data.description, fresh.siteId);
 
         return data;
+    }
+
+    /** Gives files the addresses back that the site keeps. */
+    private async restoreUrls(id: number, written: string, siteId: string): Promise<string> {
+        if (!written.includes('pluginfile.php/')) {
+            return written;
+        }
+        const options = { siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.Original };
+        const { description } = await this.calendar.getEvent(id, options);
+
+        return restoreKnownUrls(written, description ?? '');
     }
 
     /** What the form would begin with. */

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { getLastSecond } from '@providers/utils/time';
 
@@ -78,9 +78,15 @@ export class AddonModWorkshopProviderForScripts {
         siteId = this.sites.getCurrentSiteId(),
         allowOffline = false,
     ): Promise<number | false> {
-        return !allowOffline || attachmentsId
-            ? this.workshops.updateSubmissionOnline(submissionId, title, content, attachmentsId, siteId)
-            : this.change('update', workshopId, submissionId, courseId, title, content, siteId);
+        if (allowOffline && !attachmentsId) {
+            return this.change('update', workshopId, submissionId, courseId, title, content, siteId);
+        }
+        const read = (readingStrategy: CoreSitesReadingStrategy) =>
+            this.workshops.getSubmission(workshopId, submissionId, { siteId, readingStrategy });
+        const shown = await read(CoreSitesReadingStrategy.OnlyCache).catch(() => undefined);
+        const text = content && content === shown?.content ? (await read(CoreSitesReadingStrategy.Original)).content : content;
+
+        return this.workshops.updateSubmissionOnline(submissionId, title, text ?? '', attachmentsId, siteId);
     }
 
     deleteSubmission(
@@ -113,7 +119,7 @@ export class AddonModWorkshopProviderForScripts {
             files: { online: assessment.feedbackattachmentfiles ?? [], offline: 0 },
             sitemodified: Number(assessment.timemodified),
             timemodified: getLastSecond(),
-            shown: null,
+            shown: getUntouched(inputData['feedbackauthor'], assessment.feedbackauthor),
         };
         const result = await this.sync.assessments.submit(row, siteId);
 
@@ -129,7 +135,7 @@ export class AddonModWorkshopProviderForScripts {
         gradeOver: number | '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<boolean> {
-        const { timemodified } = await this.workshops.getSubmission(workshopId, submissionId, { siteId });
+        const { timemodified, feedbackauthor } = await this.workshops.getSubmission(workshopId, submissionId, { siteId });
         const row = {
             workshopid: workshopId,
             submissionid: submissionId,
@@ -139,7 +145,7 @@ export class AddonModWorkshopProviderForScripts {
             gradeover: gradeOver === '' ? -1 : Number(gradeOver),
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
-            shown: null,
+            shown: getUntouched(feedbackText, feedbackauthor),
         };
 
         return (await this.sync.submissionEvaluations.submit(row, siteId)).sent;
@@ -154,7 +160,7 @@ export class AddonModWorkshopProviderForScripts {
         gradingGradeOver: number | '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<boolean> {
-        const { timemodified } = await this.workshops.getAssessment(workshopId, assessmentId, { siteId });
+        const { timemodified, feedbackreviewer } = await this.workshops.getAssessment(workshopId, assessmentId, { siteId });
         const row = {
             workshopid: workshopId,
             assessmentid: assessmentId,
@@ -164,7 +170,7 @@ export class AddonModWorkshopProviderForScripts {
             gradinggradeover: gradingGradeOver === '' ? -1 : Number(gradingGradeOver),
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
-            shown: null,
+            shown: getUntouched(feedbackText, feedbackreviewer),
         };
 
         return (await this.sync.assessmentEvaluations.submit(row, siteId)).sent;
@@ -233,7 +239,9 @@ export class AddonModWorkshopProviderForScripts {
         content: string,
         siteId: string,
     ): Promise<number | false> {
-        const { attachmentfiles, timemodified } = await this.workshops.getSubmission(workshopId, submissionId, { siteId });
+        const { attachmentfiles, timemodified, ...known } = await this.workshops.getSubmission(workshopId, submissionId, {
+            siteId,
+        });
         const row = {
             workshopid: workshopId,
             submissionid: submissionId,
@@ -244,9 +252,12 @@ export class AddonModWorkshopProviderForScripts {
             files: { online: (action === 'update' && attachmentfiles) || [], offline: 0 },
             sitemodified: Number(timemodified),
             timemodified: getLastSecond(),
-            shown: null,
+            shown: getUntouched(content, known.content),
         };
 
         return (await this.sync.submissions.submit(row, siteId)).sent && submissionId;
     }
 }
+
+/** Scripts begin with texts as they are shown, which may lack languages. One that comes back as it was stays as the site has it. */
+const getUntouched = (written: unknown, shown?: string | null): string | null => (shown && written === shown ? shown : null);
