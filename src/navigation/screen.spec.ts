@@ -128,9 +128,21 @@ describe('CoreScreen', () => {
         expect(read).toHaveBeenCalledTimes(4);
         expect(toast).toHaveBeenCalledOnce();
 
+        // Somebody has written what concerns it.
+        const write = (...cacheKeys: string[]) =>
+            TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.ANSWERS_OUTDATED, { cacheKeys });
+        screen.reader.note('1', { cacheKey: 'course:1:grades' });
+        await new Promise((resolve) => setTimeout(resolve));
+        write('course:', 'course:1:grades');
+        expect(read).toHaveBeenCalledTimes(5);
+        await new Promise((resolve) => setTimeout(resolve));
+        write('course:11:', 'course:1');
+        expect(read).toHaveBeenCalledTimes(5);
+
         fixture.destroy();
         say('a');
-        expect(read).toHaveBeenCalledTimes(4);
+        write('course:');
+        expect(read).toHaveBeenCalledTimes(5);
         showError.mockRestore();
         vi.unstubAllGlobals();
     });

@@ -138,19 +138,29 @@ export class CoreContentScreen extends CoreScreen {
     ) {
         super();
         inject(DestroyRef).onDestroy(() => this.reader.end());
+        const siteId = inject(CoreSitesProvider).getCurrentSiteId();
+        const take = (data: CoreEventLateAnswerData): void => {
+            if (isMeant?.(data) ?? true) {
+                const isKnown = !!this.due;
+                this.due = data;
+                if (!isKnown) {
+                    this.whenOnScreen(() => void this.takeOver());
+                }
+            }
+        };
         this.on(
             CoreEventsProvider.LATE_ANSWER,
             (data) => {
-                const isOwn = data.cacheId === undefined ? !!isMeant : this.reader.hasAsked(data.cacheId);
-                if (isOwn && (isMeant?.(data) ?? true)) {
-                    const isKnown = !!this.due;
-                    this.due = data;
-                    if (!isKnown) {
-                        this.whenOnScreen(() => void this.takeOver());
-                    }
+                if (data.cacheId === undefined ? isMeant : this.reader.hasAsked(data.cacheId)) {
+                    take(data);
                 }
             },
-            inject(CoreSitesProvider).getCurrentSiteId(),
+            siteId,
+        );
+        this.on(
+            CoreEventsProvider.ANSWERS_OUTDATED,
+            ({ cacheKeys, siteId: id }) => this.reader.findAsked(cacheKeys).forEach((asked) => take({ ...asked, siteId: id })),
+            siteId,
         );
     }
 

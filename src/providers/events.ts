@@ -123,6 +123,7 @@ export interface CoreEventsData {
     select_course_tab: CoreEventSelectCourseTabData;
     ws_cache_invalidated: CoreEventSiteData;
     late_answer: CoreEventLateAnswerData;
+    answers_outdated: CoreEventSiteData & { cacheKeys: readonly string[] };
     site_storage_deleted: CoreEventSiteData;
     form_action: CoreFormActionEventData;
     activity_data_sent: { module: string };
@@ -185,6 +186,8 @@ export class CoreEventsProvider {
     static readonly WS_CACHE_INVALIDATED = 'ws_cache_invalidated';
     /** A slow site has told something new after people were shown what it said before. */
     static readonly LATE_ANSWER = 'late_answer';
+    /** The user has changed what stored answers tell. A key that ends in ":" means all that begin so. */
+    static readonly ANSWERS_OUTDATED = 'answers_outdated';
     static readonly SITE_STORAGE_DELETED = 'site_storage_deleted';
     static readonly FORM_ACTION = 'form_action';
     static readonly ACTIVITY_DATA_SENT = 'activity_data_sent';

@@ -24,6 +24,7 @@ import { CoreError } from '@classes/error';
 import { CoreInterceptor } from '@classes/interceptor';
 import { isInSite } from './site/addresses';
 import { CoreSiteAutoLogin } from './site/auto-login';
+import { isAmong } from './site/cache-keys';
 import { CoreSiteLocalMobile } from './site/local-mobile';
 import {
     CoreSiteConfig,
@@ -459,17 +460,24 @@ export class CoreSite {
         });
     }
 
-    /** @param write Writes the changes, in one transaction with what belongs to them. */
+    /**
+     * @param write Writes the changes, in one transaction with what belongs to them.
+     * @param outdated Keys of answers that only become old: see `CoreConcernedAnswersProvider`.
+     */
     enterChanges<T>(
         changes: readonly CoreStoredAnswerChange[],
         write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
+        outdated: readonly string[] = [],
     ): Promise<T> {
+        if (outdated.length) {
+            this.requests.forget((cacheKey) => isAmong(cacheKey, outdated));
+        }
         const keys = new Set(changes.map(({ cacheKey }) => cacheKey));
         if (keys.size) {
             this.requests.forget((cacheKey) => keys.has(cacheKey), 'overtaken');
         }
 
-        return this.getCache().change(changes, write);
+        return this.getCache().change(changes, write, outdated);
     }
 
     async getComponentCacheSize(component: string, componentId?: number): Promise<number> {

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 
 import type { CoreSyncBaseProvider } from '@providers/sync/base-sync';
 import type { CoreOutbox } from '@providers/sync/outbox';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { REFUSED_WORK_TABLE } from '@providers/sync/tables';
@@ -122,6 +123,13 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             },
             getWarnings: async () =>
                 (await db.getAllRecords<{ warning: string }>(REFUSED_WORK_TABLE)).map(({ warning }) => warning),
+            readCourse: async () => {
+                const courses = TestBed.inject(CoreCourseProvider);
+                const sections = await courses.getSections(module!.course!, false, true, undefined, siteId);
+
+                return courses.getSectionsModules(sections).map(({ name }) => name);
+            },
+            rename: (name: string) => tests.site.control.changeModule(module!.id, { name }),
             hide: (isShown = false) =>
                 by
                     ? tests.site.control.setMember(by, module!.course!, isShown ? by : undefined)
@@ -174,6 +182,22 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             tests.site.control.allow(sentBy, true);
             await work.syncNow();
             expect(await work.look()).toEqual(is(1));
+        });
+
+        it.skipIf(!activity)('shown on the page of its course once it was sent later', async () => {
+            const work = await open(kind);
+            const { readCourse, rename } = work;
+            await readCourse();
+            // Stands for all that the site may do then: marks, grades, locks.
+            rename('Done');
+            tests.site.control.fail('cut', sentBy, 1);
+            expect([await work.submit('Alpha'), await readCourse()]).toEqual(['kept', expect.not.arrayContaining(['Done'])]);
+            await work.syncNow();
+            expect(await readCourse()).toContain('Done');
+            rename(activity!);
+            setOnline(false);
+            expect(await readCourse()).toContain('Done');
+            setOnline(true);
         });
 
         it.skipIf(later === 'another')('changed meanwhile', async () => {

@@ -3,6 +3,7 @@ import { inject, NgModule } from '@angular/core';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 
 import { AddonCourseCompletionCourseOptionHandler } from './providers/course-option-handler';
 import { AddonCourseCompletionProvider } from './providers/coursecompletion';
@@ -23,6 +24,8 @@ export const ADDON_COURSECOMPLETION_PROVIDERS = [AddonCourseCompletionProvider] 
 export class AddonCourseCompletionModule {
     constructor() {
         inject(CorePages).register(PAGES);
+        const completion = inject(AddonCourseCompletionProvider);
+        inject(CoreConcernedAnswersProvider).registerForCourses((courseId) => [completion.getCourseKey(courseId)]);
         inject(CoreCourseOptionsDelegate).registerHandler(inject(AddonCourseCompletionCourseOptionHandler));
         inject(CoreUserDelegate).registerHandler(inject(AddonCourseCompletionUserHandler));
     }

@@ -7,6 +7,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 
 import { CoreGradesCourseOptionHandler } from './providers/course-option-handler';
 import { CoreGradesProvider } from './providers/grades';
@@ -36,6 +37,11 @@ export class CoreGradesModule {
         const events = inject(CoreEventsProvider);
         const userHandler = inject(CoreGradesUserHandler);
         inject(CorePages).register(PAGES);
+        const grades = inject(CoreGradesProvider);
+        inject(CoreConcernedAnswersProvider).registerForCourses((courseId) => [
+            grades.getCourseGradesPrefix(courseId),
+            grades.getCoursesGradesCacheKey(),
+        ]);
         inject(CoreMainMenuDelegate).registerHandler(inject(CoreGradesMainMenuHandler));
         inject(CoreCourseOptionsDelegate).registerHandler(inject(CoreGradesCourseOptionHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(CoreGradesUserLinkHandler));

@@ -1,6 +1,8 @@
 import type {} from 'zone.js';
 
 import type { CoreSiteAnswer } from './answer';
+import { isAmong } from './cache-keys';
+import type { CoreSiteRequestPreSets } from './records';
 
 /** What a screen is doing when it asks a site. */
 export interface CoreSiteReading {
@@ -9,6 +11,9 @@ export interface CoreSiteReading {
     isTakingOver: boolean;
 }
 
+/** Where the answer to a call is stored. */
+export type CoreSiteAskedAnswer = Pick<CoreSiteRequestPreSets, 'cacheKey' | 'component' | 'componentId'>;
+
 const PROPERTY = 'CoreSiteReader';
 
 /**
@@ -16,7 +21,7 @@ const PROPERTY = 'CoreSiteReader';
  * it has waited.
  */
 export class CoreSiteReader {
-    private readonly asked = new Set<string>();
+    private readonly asked = new Map<string, CoreSiteAskedAnswer>();
     /** What the site said that is stored nowhere, so that it need not be asked again. */
     private readonly answers = new Map<string, Promise<CoreSiteAnswer>>();
     private zone?: Zone;
@@ -49,17 +54,24 @@ export class CoreSiteReader {
         return this.asked.has(cacheId);
     }
 
+    /** The calls whose answers are stored under some keys. */
+    findAsked(cacheKeys: readonly string[]): (CoreSiteAskedAnswer & { cacheId: string })[] {
+        return [...this.asked]
+            .filter(([, { cacheKey }]) => isAmong(cacheKey ?? '', cacheKeys))
+            .map(([cacheId, { cacheKey, component, componentId }]) => ({ cacheId, cacheKey, component, componentId }));
+    }
+
     /** What the site said to a call whose answer is not stored, if this reader has made it. */
     recall(cacheId: string): Promise<CoreSiteAnswer> | undefined {
         return this.answers.get(cacheId);
     }
 
     /** @param unstored The answer, if it will be stored nowhere. */
-    note(cacheId: string, unstored?: Promise<CoreSiteAnswer>): void {
+    note(cacheId: string, asked: CoreSiteAskedAnswer = {}, unstored?: Promise<CoreSiteAnswer>): void {
         if (this.isGone) {
             return;
         }
-        this.asked.add(cacheId);
+        this.asked.set(cacheId, asked);
         if (unstored) {
             this.answers.set(cacheId, unstored);
         }

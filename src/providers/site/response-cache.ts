@@ -130,15 +130,22 @@ export class CoreSiteResponseCache {
      * the one before left.
      *
      * @param write Writes them, in one transaction with whatever belongs to them.
+     * @param outdated Keys of answers that only become old. One that ends in ":" means all that begin so.
      */
     change<T>(
         changes: readonly CoreStoredAnswerChange[],
         write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
+        outdated: readonly string[] = [],
     ): Promise<T> {
+        const invalidation = outdated.map((key) =>
+            key.endsWith(':')
+                ? this.getInvalidation('key >= ? AND key < ?', [key, `${key}\u{10ffff}`])
+                : this.getInvalidation('key = ?', [key]),
+        );
         if (!changes.length) {
-            return write([]);
+            return write(invalidation);
         }
-        const written = this.lastChange.then(async () => write(await this.prepareChanges(changes)));
+        const written = this.lastChange.then(async () => write([...(await this.prepareChanges(changes)), ...invalidation]));
         this.lastChange = written.catch(() => undefined);
 
         return written;
@@ -157,8 +164,7 @@ export class CoreSiteResponseCache {
      * looked up first, which the index on the keys can do without touching any answer.
      */
     async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<void> {
-        const rows = `SELECT rowid FROM ${TABLE} WHERE ${where} AND expirationTime > 0`;
-        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = -expirationTime WHERE rowid IN (${rows})`, params);
+        await this.db.execute(...this.getInvalidation(where, params));
     }
 
     async getSize(component?: string, componentId?: number): Promise<number> {
@@ -170,6 +176,12 @@ export class CoreSiteResponseCache {
 
     async deleteComponent(component: string, componentId?: number): Promise<void> {
         await this.db.deleteRecords(TABLE, { component, ...(componentId && { componentId }) });
+    }
+
+    private getInvalidation(where: string, params: SQLiteDBValue[]): [sql: string, params: SQLiteDBValue[]] {
+        const rows = `SELECT rowid FROM ${TABLE} WHERE ${where} AND expirationTime > 0`;
+
+        return [`UPDATE ${TABLE} SET expirationTime = -expirationTime WHERE rowid IN (${rows})`, params];
     }
 
     private async prepareChanges(changes: readonly CoreStoredAnswerChange[]): Promise<SQLiteDBStatement[]> {

@@ -6,6 +6,7 @@ import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from
 import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
 import { CoreEvents } from '../events';
 import type { CoreStoredAnswerChange } from '../site';
+import { CoreConcernedAnswers, CoreSiteChange } from '../site/concerned';
 import { CoreSites, CoreSitesReadingStrategy } from '../sites';
 import { CoreSync, CoreSyncProvider } from '../sync';
 import type { CoreLoggerInstance } from '../logger';
@@ -462,21 +463,30 @@ export class OutboxCourier<Row extends object, Answer> {
         answer: Answer | undefined,
         write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
     ): Promise<T> {
-        if (!this.options.updateStored) {
+        const { getChange, updateStored } = this.options;
+        if (!updateStored && !getChange) {
             return write([]);
         }
         const changes: CoreStoredAnswerChange[] = [];
         const change = <Stored>(cacheKey: string, changeAnswer: (answer: Stored) => void): void =>
             void changes.push({ cacheKey, change: changeAnswer as CoreStoredAnswerChange['change'] });
+        let concerned: CoreSiteChange | undefined;
         try {
-            await this.options.updateStored(row, { siteId: this.siteId, answer, change });
+            concerned = await getChange?.(row, this.siteId);
+            await updateStored?.(row, { siteId: this.siteId, answer, change });
         } catch (error) {
             // The site has the row, so it must go.
             this.logger.error(`Cannot tell what a row of ${this.options.table.name} changes`, describeError(error));
         }
         const site = await CoreSites.instance.getSite(this.siteId);
 
-        return site.enterChanges(changes, write);
+        const answers = CoreConcernedAnswers.instance;
+        const result = await site.enterChanges(changes, write, concerned && answers.getCacheKeys(concerned));
+        if (concerned) {
+            answers.announce(concerned, this.siteId);
+        }
+
+        return result;
     }
 
     private async finish(row: Row, removal: Promise<boolean>): Promise<boolean> {

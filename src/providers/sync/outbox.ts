@@ -13,6 +13,7 @@ import type { CoreOfflineTable } from './offline-table';
 import { CoreHeldWork, CoreHeldWorkPlace } from './held-work';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
+import type { CoreSiteChange } from '../site/concerned';
 import { CoreEventName, CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
@@ -120,6 +121,9 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      * in the moment in which the row leaves its table; the answers are old from then on.
      */
     updateStored?(row: Row, stored: CoreOutboxStoredAnswers<Answer>): void | Promise<void>;
+
+    /** What a row that the site has taken changes there, besides what `updateStored` enters. The answers that tell of it become old. */
+    getChange?(row: Row, siteId: string): CoreSiteChange | undefined | Promise<CoreSiteChange | undefined>;
 
     /**
      * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since

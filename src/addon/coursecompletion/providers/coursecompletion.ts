@@ -152,8 +152,13 @@ export class AddonCourseCompletionProvider {
         }
     }
 
+    /** How the keys of all users in a course begin, or those of all courses. */
+    getCourseKey(courseId: number | ''): string {
+        return `${AddonCourseCompletionProvider.ROOT_CACHE_KEY}view:${courseId && `${courseId}:`}`;
+    }
+
     protected getCompletionCacheKey(courseId: number, userId: number): string {
-        return `${AddonCourseCompletionProvider.ROOT_CACHE_KEY}view:${courseId}:${userId}`;
+        return `${this.getCourseKey(courseId)}${userId}`;
     }
 
     private isCurrentUser(userId?: number): boolean {

@@ -302,7 +302,9 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
             this.invalidateUserContacts(siteId),
             this.invalidateContactRequestsCache(siteId),
             this.invalidateConversations(siteId),
-            this.isGroupMessagingEnabled(site) && this.invalidateConversationWith(userId, siteId),
+            this.isGroupMessagingEnabled(site)
+                ? this.invalidateConversationWith(userId, siteId)
+                : this.invalidateAllContactsCache(site.getUserId(), siteId),
         ]);
     }
 

@@ -15,6 +15,7 @@ import {
     AddonMessagesDiscussionLinkHandler,
     AddonMessagesIndexLinkHandler,
 } from './link-handlers';
+import { AddonMessagesProvider } from './messages';
 import { AddonMessagesPushClickHandler } from './push-click-handler';
 import { AddonMessagesAddContactUserHandler, AddonMessagesBlockContactUserHandler } from './user-contact-handlers';
 
@@ -91,6 +92,18 @@ describe('Ways to the messages', () => {
         demo.control.olderMessaging();
         await TestBed.inject(CoreSitesProvider).updateSiteInfo(siteId);
         expect(await click({ convid: '9', userfromid: '3' })).toEqual(['AddonMessagesIndexPage', { discussionUserId: 3 }]);
+    });
+
+    it('know at once whom somebody has blocked, also on sites without conversations', async () => {
+        demo.control.olderMessaging();
+        await TestBed.inject(CoreSitesProvider).updateSiteInfo(siteId);
+        const messages = TestBed.inject(AddonMessagesProvider);
+        const isBlocked = () => messages.isBlocked(tariq.id, siteId);
+        const states = [await isBlocked()];
+        await messages.blockContact(tariq.id, siteId);
+        states.push(await isBlocked());
+        await messages.unblockContact(tariq.id, siteId);
+        expect([...states, await isBlocked()]).toEqual([false, true, false]);
     });
 
     it('profiles ask for a contact once, and follow a block', async () => {

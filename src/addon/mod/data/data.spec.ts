@@ -4,6 +4,8 @@ import type { AbstractControl } from '@angular/forms';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -20,6 +22,7 @@ import { AddonModDataHelperProviderForScripts } from './providers/data-helper-fo
 import { AddonModDataAction, AddonModDataOfflineProvider, writeSubfields } from './providers/data-offline';
 import { AddonModDataSyncProvider } from './providers/data-sync';
 import type { AddonModDataSiteEntry } from './providers/records';
+import { AddonModDataTemplates } from './providers/templates';
 
 const BOOKS = 'A database';
 const PLANTS = 'Plants of the shore';
@@ -84,6 +87,26 @@ describe('Databases', () => {
         await books.screen.doRefresh();
         await vi.waitUntil(() => books.element.textContent.includes('Written on a train'));
         expect(books.element.querySelector('td')!.textContent).toBe('Written on a train');
+    });
+
+    it('lead to the site of the account that is open, and ask anew who may add once an entry is gone', async () => {
+        const sites = TestBed.inject(CoreSitesProvider);
+        const other = { getURL: () => 'https://other.example' } as CoreSite;
+        const otherAccount = vi.spyOn(sites, 'getCurrentSite').mockReturnValue(other);
+        TestBed.inject(AddonModDataTemplates);
+        otherAccount.mockRestore();
+        const { element } = await tests.open<AddonModDataIndexComponent>(PLANTS);
+        await vi.waitUntil(() => element.querySelector(`tbody a[href^="${tests.site.url}/mod/data/view.php"]`));
+
+        await tests.open(BOOKS);
+        const { instance } = await tests.getModule(BOOKS);
+        const databases = TestBed.inject(AddonModDataProvider);
+        await submit('add', -5000, 'The only one');
+        await databases.getDatabaseAccessInformation(Number(instance));
+        tests.site.control.forgetRequests();
+        await submit('delete', (await getBooks()).get('The only one')!.id, '');
+        await databases.getDatabaseAccessInformation(Number(instance));
+        expect(countCalls('mod_data_get_data_access_information')).toBe(1);
     });
 
     it('get a new entry once, though the answer was lost', async () => {

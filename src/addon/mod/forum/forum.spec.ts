@@ -162,6 +162,44 @@ describe('Forums', () => {
         await expect(add(await getForum('Plans for the summer'))).rejects.toMatchObject({ errorcode: 'cannotcreatediscussion' });
     });
 
+    it('show changed and deleted posts as they are when the connection goes right after', async () => {
+        const forum = await getForum();
+        const { control } = tests.site;
+        const forums = TestBed.inject(AddonModForumProvider);
+        const helper = TestBed.inject(AddonModForumHelperProvider);
+        const add = (name: string, params: object) =>
+            control.act('student', name, { subject: 'Old', message: 'Old', ...params }) as Promise<Record<string, number>>;
+        const { discussionid } = await add('mod_forum_add_discussion', { forumid: forum.id });
+        const [first] = (await forums.getDiscussionPosts(discussionid)).posts;
+        const { postid } = await add('mod_forum_add_discussion_post', { postid: first.id });
+        await add('mod_forum_add_discussion_post', { postid });
+        const { posts } = await forums.getDiscussionPosts(discussionid, FRESH);
+        const look = async () => {
+            setOnline(false);
+            const shown = [await forums.getDiscussionPosts(discussionid), await forums.getDiscussions(forum.id)] as const;
+            setOnline(true);
+
+            return [
+                shown[0].posts.map(({ subject }) => subject),
+                shown[1].discussions.filter(({ discussion }) => discussion === discussionid).map(({ subject }) => subject),
+            ];
+        };
+        await forums.getDiscussions(forum.id, FRESH);
+
+        const original = await helper.getOriginal(first, forum.cmid, tests.siteId);
+        const never = () => Promise.reject(new Error());
+        await helper.updatePost(first, original, { ...original, subject: 'New' }, forum, tests.siteId, never);
+        expect(await look()).toEqual([['New', 'Old', 'Old'], ['New']]);
+        await helper.deletePost(
+            posts.find(({ id }) => id === postid)!,
+            forum.id,
+            tests.siteId,
+        );
+        expect(await look()).toEqual([['New'], ['New']]);
+        await helper.deletePost(first, forum.id, tests.siteId);
+        expect(await look()).toEqual([[], []]);
+    });
+
     it('change of a post what was changed, and nothing that somebody else wrote', async () => {
         const forum = await getForum();
         const { control } = tests.site;

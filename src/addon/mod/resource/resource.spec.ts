@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleContent, CoreCourseModuleContentsInfo, CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
@@ -8,6 +9,8 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
+import { AddonModFolderIndexComponent } from '../folder/components/index/index';
+import { AddonModFolderModule } from '../folder/folder.module';
 import { AddonModResourceIndexComponent } from './components/index/index';
 import { AddonModResourcePrefetchHandler } from './providers/prefetch-handler';
 import { AddonModResourceHelperProvider } from './providers/resource-helper';
@@ -33,7 +36,7 @@ const module = (contents: CoreCourseModuleContent[], contentsinfo?: CoreCourseMo
 const nextcloud = { repositorytype: 'nextcloud' };
 
 describe('Resources', () => {
-    const tests = useActivities(AddonModResourceModule);
+    const tests = useActivities(AddonModResourceModule, AddonModFolderModule);
 
     it.each([
         ['a page', module([file('start.html')]), 0, 'frame'],
@@ -63,6 +66,23 @@ describe('Resources', () => {
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         const offline = await tests.open<AddonModResourceIndexComponent>('A picture');
         expect(offline.element.querySelector('img')).toBeTruthy();
+    });
+
+    it('show what a folder has got meanwhile as soon as somebody refreshes it', async () => {
+        const { module: opened, screen } = await tests.open<AddonModFolderIndexComponent>('A folder');
+        const { course } = opened;
+        tests.site.control.addFile('A folder', 'mod_folder/content/0/newest.png');
+        await screen.doRefresh();
+        expect(JSON.stringify(screen['contents']())).toContain('newest.png');
+
+        // So does whoever refreshes the course.
+        const courses = TestBed.inject(CoreCourseProvider);
+        tests.site.control.addFile('A folder', 'mod_folder/content/0/last.png');
+        await courses.invalidateSections(course!);
+        const sections = await courses.getSections(course!, false, true);
+        const folder = courses.getSectionsModules(sections).find(({ name }) => name === 'A folder')!;
+        await courses.loadModuleContents(folder, course);
+        expect(folder.contents!.map(({ filename }) => filename)).toContain('last.png');
     });
 
     it('say why there is nothing to see', async () => {

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import type { CoreEventName, CoreEventSiteData } from '@providers/events';
+import type { CoreSiteChange } from '@providers/site/concerned';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutbox, CoreOutboxOptions } from '@providers/sync/outbox';
 
@@ -152,12 +153,25 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 await files?.remove(row, siteId);
             },
             getLabel: () => this.courseProvider.translateModuleName(this.modName),
+            // Work may complete an activity, open others, or take back what was done; grades too.
+            getChange: (row, siteId) =>
+                this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId),
             refresh: async (rows, siteId) => {
                 await options.refresh?.(rows, siteId);
                 const activities = new Set(rows.map((row) => Number(options.getActivityId(row))));
                 await Promise.all([...activities].map((id) => this.refreshDownload(id, siteId)));
             },
         });
+    }
+
+    /** What work in an activity changes on the site, as far as the device knows. */
+    protected async findChange(activityId: number, courseId: number | undefined, siteId: string): Promise<CoreSiteChange> {
+        const find = () => this.courseProvider.findStoredModuleInfo(activityId, this.modName, siteId);
+
+        return {
+            courseId: courseId || (await find())?.course || 0,
+            cacheKeys: [`${this.itemComponent}:about:${activityId}:`],
+        };
     }
 
     /** Brings a downloaded copy up to date after something of the activity was sent. */

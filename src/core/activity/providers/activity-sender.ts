@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreEventsProvider, CoreEventSiteData } from '@providers/events';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -35,6 +36,7 @@ export interface CoreCourseActivityWork {
 /** Sends what users do in activities while they wait: once, however often they tap. */
 @Service()
 export class CoreCourseActivitySender {
+    private readonly concerned = inject(CoreConcernedAnswersProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -62,7 +64,7 @@ export class CoreCourseActivitySender {
 
             this.courseProvider.checkModuleCompletion(courseId, module.completiondata, siteId);
             if (isSent) {
-                this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: module.modname });
+                await this.noteSent(module.modname, courseId, siteId);
             }
             await work.showResult?.(isSent);
 
@@ -75,5 +77,15 @@ export class CoreCourseActivitySender {
             loading?.dismiss();
             this.underWay.delete(key);
         }
+    }
+
+    /** To be called once the site has something that was done in an activity: all screens show the course as it is then. Never fails. */
+    async noteSent(modName: string, courseId: number, siteId: string): Promise<void> {
+        try {
+            await this.concerned.makeOld({ courseId }, siteId);
+        } catch {
+            // The site has it, which is what counts.
+        }
+        this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: modName });
     }
 }

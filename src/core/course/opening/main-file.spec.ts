@@ -9,6 +9,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws/records';
 import { provideTesting } from '@testing/providers';
 
+import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
 import { CoreCourseModuleData } from '../providers/records';
@@ -87,6 +88,16 @@ describe('Opening the main file of a module', () => {
         expect(vi.mocked(filepool.storePackageStatus).mock.calls.length).toBe(
             status === DOWNLOADED && !('isStored' in state) ? 1 : 0,
         );
+    });
+
+    it('gets what the site has changed since, and opens the copy if that does not come', async () => {
+        [status, isStored, isLarge] = [DOWNLOADED, true, true];
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'getModuleStatus').mockResolvedValue(OUTDATED);
+        await open();
+        expect([opened, downloads]).toEqual([['file:///a.pdf'], 1]);
+        vi.mocked(filepool.downloadOrPrefetchFiles).mockRejectedValue(new Error('No connection'));
+        await open();
+        expect(opened).toEqual(['file:///a.pdf', 'file:///a.pdf']);
     });
 
     it('says that there is no connection, or no file', async () => {

@@ -114,9 +114,12 @@ export class CoreCourseMainFiles {
             return { fixedUrl, path: fixedUrl };
         }
 
-        const status = await this.filepool.getPackageStatus(siteId, component, componentId);
+        let status = await this.filepool.getPackageStatus(siteId, component, componentId);
         if (!this.app.isOnline()) {
             return { fixedUrl, path: await this.getCopy(moduleFiles), status };
+        }
+        if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
+            status = CoreConstants.OUTDATED;
         }
         if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
             return { fixedUrl, path: fixedUrl, status };
@@ -139,6 +142,15 @@ export class CoreCourseMainFiles {
 
             return { fixedUrl, path: await this.getCopy(moduleFiles, error), status };
         }
+    }
+
+    /** Whether the site has another version than the device, as far as it says so in time. */
+    private async isOutdated({ module, courseId, siteId }: ModuleFiles): Promise<boolean> {
+        const status = await this.utils.ignoreErrors(
+            this.prefetchDelegate.getModuleStatus(module, courseId, undefined, false, undefined, siteId),
+        );
+
+        return status === CoreConstants.OUTDATED;
     }
 
     /** What is stored of the main file, however old. */

@@ -6,10 +6,11 @@ import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import type { CoreCourseBlock } from '@core/block/providers/records';
 import type { CorePackageStatus } from '@singletons/constants';
-import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreCourses, CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse, CoreCoursesMyCoursesUpdatedData } from '@core/courses/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -29,6 +30,13 @@ import {
     CoreCourseStatusEntry,
     SECTIONS_SHAPE,
 } from './records';
+
+/** Whether stored contents are older than what the course tells of them, which is mostly read anew more often. */
+function isOlder(contents: CoreCourseModuleContent[], { contentsinfo }: CoreCourseModuleData): boolean {
+    const { filescount = contents.length, lastmodified = 0 } = contentsinfo ?? {};
+
+    return filescount !== contents.length || lastmodified > Math.max(...contents.map(({ timemodified }) => timemodified ?? 0));
+}
 
 /** Types of modules for which the app has an icon of its own. */
 const CORE_MODULES = [
@@ -101,6 +109,19 @@ export class CoreCourseProvider {
     private readonly statuses = inject(CoreCourseStatuses);
     private readonly modules = inject(CoreCourseModuleReader);
     private readonly completions = inject(CoreCourseCompletions);
+    private readonly concerned = inject(CoreConcernedAnswersProvider);
+
+    constructor() {
+        this.concerned.registerForCourses((courseId) => [
+            this.getSectionsCacheKey(courseId),
+            this.completions.getCourseKey(courseId),
+            CoreCourses.instance.getUserCoursesCacheKey(),
+        ]);
+        // However somebody came into a course: its locks are others now.
+        this.events.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ added, siteId }) =>
+            added.forEach((id) => void this.utils.ignoreErrors(this.invalidateSections(id, siteId))),
+        );
+    }
 
     // ---- Sections and their modules.
 
@@ -218,8 +239,12 @@ export class CoreCourseProvider {
         if (module.contents?.length && !ignoreCache) {
             return;
         }
-        const loaded = await this.getModule(module.id, courseId, sectionId, preferCache, ignoreCache, siteId, modName);
-        module.contents = loaded.contents ?? [];
+        const read = (mustAsk?: boolean) => this.getModule(module.id, courseId, sectionId, preferCache, mustAsk, siteId, modName);
+        let { contents = [] } = await read(ignoreCache);
+        if (!ignoreCache && !preferCache && isOlder(contents, module)) {
+            contents = (await read(true).catch(() => undefined))?.contents ?? contents;
+        }
+        module.contents = contents;
     }
 
     async getModuleSectionId(moduleId: number, siteId?: string): Promise<number> {
@@ -239,9 +264,14 @@ export class CoreCourseProvider {
      * itself is gone.
      */
     async findModuleInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
-        const stored = await this.modules.findStoredInfo(instanceId, modName, siteId).catch(() => undefined);
+        const stored = await this.findStoredModuleInfo(instanceId, modName, siteId);
 
         return stored ?? this.getModuleBasicInfoByInstance(instanceId, modName, siteId).catch(() => undefined);
+    }
+
+    /** The same without asking the site. */
+    findStoredModuleInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
+        return this.modules.findStoredInfo(instanceId, modName, siteId).catch(() => undefined);
     }
 
     /** How a module is graded; false when it is not. */
@@ -331,13 +361,17 @@ export class CoreCourseProvider {
 
     // ---- What users did.
 
-    /** Call this once the site knows that a module was viewed: that may have completed it. */
+    /** Call this once the site knows that a module was viewed: that may have completed it, or brought the grade that was missing. */
     checkModuleCompletion(courseId: number, completion?: CoreCourseModuleCompletionData, siteId?: string): void {
-        if (completion?.tracking !== CompletionTracking.automatic || completion.state !== CompletionState.incomplete) {
+        const { incomplete, completeFail } = CompletionState;
+        const isOpen = completion?.state === incomplete || completion?.state === completeFail;
+        if (completion?.tracking !== CompletionTracking.automatic || !isOpen) {
             return;
         }
+        // The page of the course listens to the event.
+        const change = { courseId, cacheKeys: [this.getSectionsCacheKey(courseId)] };
         void this.utils
-            .ignoreErrors(this.invalidateSections(courseId, siteId))
+            .ignoreErrors(this.concerned.makeOld(change, siteId))
             .then(() => this.events.trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId }));
     }
 

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
 import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 import { CoreWSError } from '@providers/ws';
@@ -28,6 +29,7 @@ export type CoreCourseLogSecrets = (params: object, siteId: string) => Promise<o
 /** Tells the site which activities the user looked at: at once, or later if there is no connection. */
 @Service()
 export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
+    private readonly concerned = inject(CoreConcernedAnswersProvider);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
 
     private readonly views = new CoreOfflineTable<CoreCourseActivityLogEntry>(
@@ -50,6 +52,7 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         refresh: async (_rows, siteId) => {
             const site = await this.sitesProvider.getSite(siteId);
             await site.invalidateWsCacheForKeyStartingWith(CoreCourseProvider.ROOT_CACHE_KEY);
+            await this.concerned.makeOld({ courseId: 0 }, siteId);
         },
     });
 

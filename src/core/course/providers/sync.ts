@@ -45,6 +45,11 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
             return status?.state === entry.completed && status.timecompleted * 1000 + 999 >= entry.timecompleted;
         },
         updateStored: (entry, stored) => this.completions.enterMark(entry, stored),
+        // The page of the course shows the mark by itself.
+        getChange: ({ courseid }) => ({
+            courseId: courseid,
+            cacheKeys: [CoreCourse.instance.getSectionsCacheKey(courseid)],
+        }),
         describe: ({ coursename, courseid }) => ({
             name: coursename || String(courseid),
             getWarning: (error) =>

@@ -1,9 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreSite } from '@providers/site';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourses, CoreCoursesProvider } from './courses';
@@ -132,6 +134,26 @@ describe('CoreCoursesProvider', () => {
             warnings: [{ warningcode: '1', message: 'The course is full' }],
         });
         await expect(courses.selfEnrol(german)).rejects.toMatchObject({ code: undefined, message: 'The course is full' });
+    });
+
+    it('shows no locks of guests after an enrolment, and stars and hidden courses wherever they were set', async () => {
+        const readAgain = async (id: number) => {
+            demo.control.forgetRequests();
+            await TestBed.inject(CoreCourseProvider).getSections(id);
+
+            return demo.control.calls().includes('core_course_get_contents');
+        };
+        const guest = (await courses.search('How to learn')).courses[0].id;
+        expect([await readAgain(guest), await readAgain(guest)]).toEqual([true, false]);
+        await courses.selfEnrol(guest);
+        expect(await readAgain(guest)).toBe(true);
+
+        const [{ id }] = await courses.getUserCourses();
+        await courses.setFavouriteCourse(id, true);
+        await courses.enterState(id, { hidden: true });
+        setOnline(false);
+        expect(await courses.getUserCourse(id)).toMatchObject({ isfavourite: true, hidden: true });
+        setOnline(true);
     });
 
     it('answers nobody with a list of courses that was asked for before the last change', async () => {

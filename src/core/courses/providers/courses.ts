@@ -161,7 +161,29 @@ export class CoreCoursesProvider {
     async setFavouriteCourse(courseId: number, favourite: boolean, siteId?: string): Promise<unknown> {
         const site = await this.sites.getSite(siteId);
 
-        return site.write('core_course_set_favourite_courses', { courses: [{ id: courseId, favourite: favourite ? 1 : 0 }] });
+        const answer = await site.write('core_course_set_favourite_courses', {
+            courses: [{ id: courseId, favourite: favourite ? 1 : 0 }],
+        });
+        await this.enterState(courseId, { isfavourite: favourite }, site.getId());
+
+        return answer;
+    }
+
+    /** Enters what the user has made of a course into the stored list. Never fails. */
+    async enterState(
+        courseId: number,
+        state: Partial<Pick<CoreCoursesUserCourse, 'hidden' | 'isfavourite'>>,
+        siteId?: string,
+    ): Promise<void> {
+        try {
+            const site = await this.sites.getSite(siteId);
+            this.readingUserCourses.clear();
+            await site.changeStored<CoreCoursesUserCourse[]>(this.getUserCoursesCacheKey(), (courses) =>
+                courses.filter(({ id }) => id === courseId).forEach((course) => Object.assign(course, state)),
+            );
+        } catch {
+            // The site has it, which is what counts.
+        }
     }
 
     // The catalogue.
@@ -310,6 +332,9 @@ export class CoreCoursesProvider {
             { courseid: courseId, password, ...(instanceId ? { instanceid: instanceId } : {}) },
         );
         if (answer?.status) {
+            // Rights have changed: what the site told of the course, and of all in it, was for a guest.
+            await site.invalidateWsCache().catch(() => undefined);
+
             return true;
         }
 

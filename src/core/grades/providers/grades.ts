@@ -193,9 +193,9 @@ export class CoreGradesProvider {
         return `${this.getCourseGradesPrefix(courseId)}items:${userId}:${groupId}`;
     }
 
-    /** Ends in a separator, so that course 1 is not the beginning of course 12. */
-    private getCourseGradesPrefix(courseId: number): string {
-        return `${CoreGradesProvider.ROOT_CACHE_KEY}course:${courseId}:`;
+    /** Ends in a separator, so that course 1 is not the beginning of course 12. Without a course, how the keys of all begin. */
+    getCourseGradesPrefix(courseId: number | ''): string {
+        return `${CoreGradesProvider.ROOT_CACHE_KEY}course:${courseId && `${courseId}:`}`;
     }
 
     private async getCourseName(courseId: number, name: string | undefined, siteId: string): Promise<string> {

@@ -39,6 +39,7 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         getActivityId: ({ instanceid }) => instanceid,
         send: (row, { siteId }) => this.ratings.addRatingOnline(row, siteId),
         hasArrived: (row, siteId) => this.isGiven(row, siteId),
+        getChange: ({ courseid }) => ({ courseId: courseid }),
         updateStored: (row, { answer, change }) =>
             this.places
                 .get(row.component)

@@ -50,7 +50,7 @@ export const getMarker = (field: AddonModDataField): string => `[[${field.name}]
 @Service()
 export class AddonModDataTemplates {
     private readonly fields = inject(AddonModDataFieldsDelegate);
-    private readonly rootUrl = inject(CoreSitesProvider).getCurrentSite()?.getURL() ?? '';
+    private readonly sites = inject(CoreSitesProvider);
     private readonly tags = inject(CoreTagProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
@@ -193,10 +193,11 @@ export class AddonModDataTemplates {
         const canApprove = ({ id, deleted }: AddonModDataEntry) => database.approval && access.canapprove && !deleted && id > 0;
         const sayTime = (time: number) => this.time.userDate(time * 1000, 'core.strftimedatetimeshort');
         const hasTags = this.tags.areTagsAvailableInSite();
+        const siteUrl = this.sites.getCurrentSite()?.getURL() ?? '';
 
         return {
             '##more##': create('more', () => mode === 'list'),
-            '##moreurl##': { text: ({ id }) => `${this.rootUrl}/mod/data/view.php?d=${database.id}&rid=${id}` },
+            '##moreurl##': { text: ({ id }) => `${siteUrl}/mod/data/view.php?d=${database.id}&rid=${id}` },
             '##user##': create('user', undefined, ({ fullname = '' }) => fullname),
             '##userpicture##': create('userpicture'),
             '##timeadded##': { text: ({ timecreated }) => sayTime(timecreated) },

@@ -195,7 +195,55 @@ export class AddonModForumHelperProvider {
         const html = message ? this.textUtils.formatHtmlLines(message) : '';
         const text = this.textUtils.restorePluginfileUrls(html, shown.inlineFiles);
         await this.forums.updatePost(post.id, subject, text, { attachmentsid }, siteId);
+        // Only now: whoever has lost the connection since sees it too.
+        const texts = { ...(subject && { subject }), ...(message && { message: html }) };
+        await this.enterChange(forum.id, post, siteId, ({ posts }, isMeant) =>
+            posts.filter(isMeant).forEach((entry) => Object.assign(entry, texts)),
+        );
         await this.forums.invalidateDiscussionPosts(post.discussionid, siteId);
+    }
+
+    /** Deletes a post that the site has, with all answers to it. Fails if it stays. */
+    async deletePost(post: AddonModForumPost, forumId: number, siteId: string): Promise<void> {
+        await this.forums.deletePost(post.id, siteId);
+        await this.enterChange(forumId, post, siteId, (answer, isMeant) => {
+            const gone = new Set(answer.posts.filter(isMeant).map(({ id }) => Number(id)));
+            let size = -1;
+            while (gone.size > size) {
+                size = gone.size;
+                answer.posts.filter(({ parentid }) => gone.has(Number(parentid))).forEach(({ id }) => gone.add(Number(id)));
+            }
+            answer.posts = answer.posts.filter(({ id }) => !gone.has(Number(id)));
+        });
+    }
+
+    /** Enters what has happened to a post into the stored discussion, and into the lists if that begins with it. Never fails. */
+    private async enterChange(
+        forumId: number,
+        { id, discussionid, parentid }: AddonModForumPost,
+        siteId: string,
+        change: (answer: { posts: AddonModForumPost[] }, isMeant: (post: AddonModForumPost) => boolean) => void,
+    ): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const enter = (answer: { posts: AddonModForumPost[] }) => change(answer, (post) => Number(post.id) === Number(id));
+        const lists = parentid ? [] : [true, false].flatMap((isFirst) => this.forums.getListKeys(forumId, isFirst));
+        await Promise.allSettled([
+            site.changeStored(this.forums.getPostsKey(discussionid), enter),
+            ...lists.map((key) =>
+                site.changeStored<{ discussions: AddonModForumDiscussion[] }>(key, (list) => {
+                    list.discussions = list.discussions.filter((entry) => {
+                        if (Number(entry.discussion) !== Number(discussionid)) {
+                            return true;
+                        }
+                        const answer = { posts: [{ id, subject: entry.subject } as AddonModForumPost] };
+                        enter(answer);
+                        Object.assign(entry, answer.posts[0], { id: entry.id });
+
+                        return answer.posts.length > 0;
+                    });
+                }),
+            ),
+        ]);
     }
 
     /** The files of a post that waits, as the screen lists them. */

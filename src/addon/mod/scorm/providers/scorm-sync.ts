@@ -4,6 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { isDeviceFull } from '@device/databases';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreHeldWork, CoreHeldWorkPlace } from '@providers/sync/held-work';
@@ -22,6 +23,7 @@ import { AddonModScormOfflineAttemptRecord, AddonModScormOfflineProvider } from 
 export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
 
+    private readonly concerned = inject(CoreConcernedAnswersProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly held = inject(CoreHeldWork);
     private readonly offline = inject(AddonModScormOfflineProvider);
@@ -176,6 +178,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             }
         }
         if (result.updated) {
+            const change = await this.findChange(scormId, listed[0].courseid, siteId);
+            await this.utils.ignoreErrors(this.concerned.makeOld(change, siteId));
             void this.refreshDownload(scormId, siteId).catch(() => undefined);
         }
 

@@ -151,7 +151,12 @@ export class CoreCourseCompletions {
         }
     }
 
+    /** How the keys of all users in a course begin, or those of all courses. */
+    getCourseKey(courseId: number | ''): string {
+        return `bvCourse:activitiescompletion:${courseId && `${courseId}:`}`;
+    }
+
     private getCacheKey(courseId: number, userId: number): string {
-        return `bvCourse:activitiescompletion:${courseId}:${userId}`;
+        return `${this.getCourseKey(courseId)}${userId}`;
     }
 }

@@ -185,7 +185,10 @@ export class CoreCoursesCourseCardComponent implements OnInit {
         return this.changeState(
             CoreCoursesProvider.STATE_HIDDEN,
             hide,
-            () => this.user.updateUserPreference(`block_myoverview_hidden_course_${id}`, hide ? 1 : null, this.siteId),
+            async () => {
+                await this.user.updateUserPreference(`block_myoverview_hidden_course_${id}`, hide ? 1 : null, this.siteId);
+                await this.courses.enterState(id, { hidden: hide }, this.siteId);
+            },
             'Error changing course visibility.',
         );
     }

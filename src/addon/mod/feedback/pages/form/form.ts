@@ -25,6 +25,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -118,6 +119,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly injector = inject(Injector);
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly nav = inject(NavController);
+    private readonly sender = inject(CoreCourseActivitySender);
     private readonly navPage = inject(NAV_PAGE);
     protected readonly screen = new CoreContentScreen(
         (tellAge) => tellAge(),
@@ -345,7 +347,7 @@ export class AddonModFeedbackFormPage implements OnInit {
             this.items.set([]);
             this.scrollToTop();
             this.courses.checkModuleCompletion(this.courseId(), this.module().completiondata, this.siteId);
-            this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'feedback' });
+            await this.sender.noteSent('feedback', this.courseId(), this.siteId);
             await this.utils.ignoreErrors(
                 Promise.all([
                     this.feedbacks.invalidateFeedbackAccessInformationData(id, this.siteId),

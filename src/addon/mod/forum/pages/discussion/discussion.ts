@@ -17,6 +17,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
@@ -150,6 +151,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly choices = inject(CoreChoices);
+    private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly forums = inject(AddonModForumProvider);
@@ -403,7 +405,11 @@ export class AddonModForumDiscussionPage implements OnInit {
         await site.changeStored<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(this.discussionId()), ({ posts }) =>
             posts.forEach((post) => (post.unread = false)),
         );
-        await this.forums.invalidateForumData(forum.course, this.siteId);
+        // The row of the forum tells how many are left, in what is stored of the course.
+        await Promise.all([
+            this.forums.invalidateForumData(forum.course, this.siteId),
+            site.invalidateWsCacheForKey(this.courses.getSectionsCacheKey(forum.course)),
+        ]);
         this.events.trigger(AddonModForumEvents.MARK_READ, { courseId: forum.course, moduleId: forum.cmid }, this.siteId);
     }
 
@@ -453,7 +459,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         try {
             await this.confirmDeletion(post);
             loading = this.domUtils.showModalLoading('core.deleting', true);
-            await this.forums.deletePost(post.id, this.siteId);
+            await this.helper.deletePost(post, this.forum()!.id, this.siteId);
             this.domUtils.showToast('addon.mod_forum.deletedpost', true);
             if (post.parentid) {
                 await this.refresh();

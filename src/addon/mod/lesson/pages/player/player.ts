@@ -21,6 +21,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreTurns } from '@classes/turns';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -33,7 +34,6 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -150,11 +150,11 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
 
     private readonly app = inject(CoreAppProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
+    private readonly sender = inject(CoreCourseActivitySender);
     private readonly navPage = inject(NAV_PAGE);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -375,7 +375,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         this.messages.set(messages);
         this.outcome.set(undefined);
         this.end.set(data);
-        this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'lesson' });
+        await this.sender.noteSent('lesson', this.courseId(), this.siteId);
         this.scrollToTop();
     }
 

@@ -28,6 +28,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import type { CoreQuestionField } from '@core/question/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -148,6 +149,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly late = inject(AddonModQuizLateAnswers);
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
+    private readonly sender = inject(CoreCourseActivitySender);
     private readonly network = inject(DeviceNetwork);
     private readonly opener = inject(AddonModQuizAttemptOpener);
     private readonly page = inject(NAV_PAGE);
@@ -523,7 +525,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced: !offline };
         this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
-        this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
+        await this.sender.noteSent('quiz', this.courseId(), this.siteId);
         // Nobody waits for that: a way back that was begun before waits for the end of the attempt.
         void this.nav.remove(this.page);
     }
