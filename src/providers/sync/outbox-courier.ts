@@ -101,8 +101,11 @@ export class OutboxCourier<Row extends object, Answer> {
         const newest = unsure ? unsure.newest : await this.findNewest(row);
         // Other words may be something new, so what was sent before is never made into them.
         const same = unsure && (await this.findArrived({ content: row, newest }));
+        const isThere = same && !same.isPart;
         const answer =
-            same && !same.isPart ? (same.answer as Answer) : await this.sendUnstored(row, newest, !!same?.isPart, unsure, note);
+            isThere && !(this.options.amend && this.isCorrected(unsure.content, row))
+                ? (same.answer as Answer)
+                : await this.sendUnstored(row, newest, same, unsure, note);
         note();
         try {
             await this.enterTaken(row, answer, async (statements) => {
@@ -120,22 +123,26 @@ export class OutboxCourier<Row extends object, Answer> {
     private async sendUnstored(
         row: Row,
         newest: number | null,
-        isPart: boolean,
+        same: { answer?: Answer; isPart?: boolean } | undefined,
         unsure: OutboxUnsure<Row> | undefined,
         note: (unsure?: OutboxUnsure<Row>) => void,
     ): Promise<Answer> {
         const refusals: unknown[] = [];
         const sending = this.createSending([row], {
-            wasTaken: isPart || (!!unsure && (await this.isReached(unsure.content))),
+            wasTaken: !!same || (!!unsure && (await this.isReached(unsure.content))),
             uploadOnce: (_name, upload) => upload(),
             refuse: (_row, error) => refusals.push(error),
         });
         let answer: Answer;
         try {
-            answer = await this.options.send(row, sending);
+            answer = await this.take(row, same?.answer, sending);
         } catch (error) {
             if (this.owner.isRefusal(error)) {
                 note();
+                throw error;
+            }
+            if (same && !same.isPart) {
+                // Its words tell nothing of whether the rest has arrived.
                 throw error;
             }
             note({ content: row, newest });
@@ -151,6 +158,15 @@ export class OutboxCourier<Row extends object, Answer> {
         }
 
         return answer;
+    }
+
+    /** Whether a second try brings more than the first, such as a photo, though its words are the same. */
+    private isCorrected(first: Row, second: Row): boolean {
+        const isOfTry = (name: string) =>
+            /^time(created|modified)?$/.test(name) || this.options.table.key.includes(name as never);
+        const read = (row: Row) => JSON.stringify(row, (name, value: unknown) => (isOfTry(name) ? undefined : value));
+
+        return read(first) !== read(second);
     }
 
     /**

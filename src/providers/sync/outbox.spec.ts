@@ -700,7 +700,21 @@ describe('CoreOutbox', () => {
             expect(await sync.outbox.submit({ ...row('B'), name: 'second tap' })).toEqual({ sent: true, answer: 2 });
             expect(posts()).toEqual(['A', 'B']);
 
+            // What comes with the same words must not be left out.
+            const amend = vi.fn(changes.amend);
+            start({ ...changes, amend, send: (...args) => send!(...args).finally(() => (canAsk = false)) });
+            isOfflineDisabled = true;
+            await expect(sync.outbox.submit(row('P'))).rejects.toEqual({ message: 'Lost' });
+            [canAsk, breaksOff] = [true, undefined];
+            const withPhoto = { ...row('P'), files: { online: [], offline: 1 } };
+            expect(await sync.outbox.submit(withPhoto)).toEqual({ sent: true, answer: 3 });
+            expect([posts(), amend.mock.calls[0]?.[0]]).toEqual([['A', 'B', 'P'], withPhoto]);
+            posts().pop();
+
             // Nor is it lost to what the user says next.
+            breaksOff = 'after';
+            start({ ...changes, send: (...args) => send!(...args).finally(() => (canAsk = false)) });
+            isOfflineDisabled = true;
             canAsk = true;
             await expect(sync.outbox.submit(row('C'))).rejects.toEqual({ message: 'Lost' });
             [canAsk, breaksOff] = [true, undefined];
