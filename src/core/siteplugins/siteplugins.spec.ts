@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseFormatDelegate } from '@core/course/providers/format-delegate';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
@@ -10,6 +11,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteReader } from '@providers/site/reader';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSitePluginsPluginContentComponent } from './components/plugin-content/plugin-content';
@@ -88,6 +90,21 @@ describe('the plug-ins of a site', () => {
 
         stuck.resolve({ templates: [], otherdata: {} });
         await vi.waitUntil(() => areAllThere);
+    });
+
+    it('show a downloaded course in their format without a network', async () => {
+        demo.control.installPlugins(['format_voyage']);
+        await load();
+        const formats = TestBed.inject(CoreCourseFormatDelegate);
+        await vi.waitUntil(() => formats.hasHandler('voyage', true));
+        const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+        await formats.prefetch({ id: 2, fullname: 'Life', format: 'voyage' } as CoreCoursesAnyCourse, siteId);
+        setOnline(false);
+        const sitePlugins = TestBed.inject(CoreSitePluginsProvider);
+        const { plugin, handlerSchema } = sitePlugins.getSitePluginHandler(formats.getHandlerName('voyage'))!;
+        const args = { courseid: 2, downloadenabled: false };
+        const { templates } = await sitePlugins.getContent(plugin.component, handlerSchema.method!, args);
+        expect(templates).not.toEqual([]);
     });
 
     it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {
