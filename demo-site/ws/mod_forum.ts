@@ -38,6 +38,8 @@ interface ForumSettings extends RatingSettings {
     maxattachments?: number;
     /** How many discussions it has from the start, beyond those that are written out. */
     filling?: number;
+    /** Whether people have switched off that the site follows what they read. */
+    untracked?: boolean;
 }
 
 const ALL_PARTICIPANTS = -1;
@@ -299,7 +301,7 @@ export const mod_forum_get_forums_by_courses = fn({ courseids: optional(list(int
             numdiscussions: isMade ? discussions.length : settings.filling,
             cancreatediscussions: canStart(call, module),
             lockdiscussionafter: 0,
-            istracked: true,
+            istracked: !settings.untracked,
             unreadpostscount: discussions.flatMap((entry) => seenBy(call, module, entry)).filter((post) => isUnread(call, post))
                 .length,
         };

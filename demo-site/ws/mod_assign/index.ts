@@ -118,6 +118,19 @@ export const mod_assign_get_submissions = fn(
                 gradingstatus: gradingStatusOf(call.site, module, user.id),
             }));
 
+        if (settingsOf(module).team && !blind && call.site.habits.has('untidy')) {
+            // Such sites list what a group has handed in once, and no user with it.
+            const groups = new Map(submissions.map((entry) => [entry.id, entry]));
+            const ofGroups = [...groups.values()].map((entry) => ({
+                ...entry,
+                userid: 0,
+                groupid: groupOf(call.site, module, entry.userid)?.id ?? 0,
+                gradingstatus: 'notgraded',
+            }));
+
+            return { assignments: [{ assignmentid: id, submissions: ofGroups }], warnings: [] };
+        }
+
         return { assignments: [{ assignmentid: id, submissions }], warnings: [] };
     },
 );

@@ -106,7 +106,9 @@ describe('Pictures of questions', () => {
             }),
         );
         const newer = readDragPicture(
-            question(area('<div class="draghome choice1 group1">B</div>'), { amdArgs: ['q3', true, { 1: drop }] }),
+            question(area('<div class="draghome choice1 group1">B</div>'), {
+                amdArgs: ['q3', true, { 1: { ...drop, xy: [120, '80'] } }],
+            }),
         );
 
         expect(older).toMatchObject({ readOnly: false, picture: 'a.png', items: [{ label: '<img src="b.png">' }] });

@@ -198,6 +198,20 @@ describe('Questions', () => {
         expect(readMatch(question('match', html)).rows.map(({ name }) => name)).toEqual(['q7:3_sub0', 'q7:3_sub1']);
     });
 
+    it('show units that stand in the text once, and marks also where the field itself bears them', () => {
+        const inText = `<div class="qtext">How far? <input type="text" name="q7:3_answer" class="partiallycorrect">
+            <select name="q7:3_unit"><option value="m">m</option></select></div>`;
+        const layout = readCalculated(question('calculated', inText));
+        expect(layout).toMatchObject({ input: { isInline: true, correctIconColor: 'warning' } });
+        expect([layout.select, layout.text.match(/<select/g)]).toEqual([undefined, ['<select']]);
+
+        const around = `<div class="qtext">?</div><span class="correct"><input type="text" name="q7:3_answer"></span>`;
+        expect(readCalculated(question('calculated', around)).input.correctClass).toBe('core-question-correct');
+        const match = `<div class="qtext">?</div><table class="answer"><tr><td>1</td>
+            <td><select class="incorrect" name="q7:3_sub0"><option value="0">Choose</option></select></td></tr></table>`;
+        expect(readMatch(question('match', match)).rows[0].isCorrect).toBe(0);
+    });
+
     it('that lack what they need are not shown', () => {
         expect(() => readChoices(question('multichoice', '<div class="qtext"></div>'))).toThrow('nothing to choose');
         expect(() => readMatch(question('match', '<table class="answer"></table>'))).toThrow('.qtext');

@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
-import { logIn } from '@testing/demo-site';
+import { logIn, startDemoSite } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
@@ -256,6 +257,43 @@ describe('Assignments', () => {
         ).toEqual([]);
         const { lastattempt } = await assignments().getSubmissionStatus(assign.id, { userId: rows[0].submitid, isBlind: true });
         expect(lastattempt?.submission?.plugins?.length).toBeGreaterThan(0);
+    });
+
+    it('leave nobody among those who need a grade once all are graded, where the site lists the work of a group once', async () => {
+        const other = await startDemoSite({ port: 0, quiet: true, habits: ['untidy'] });
+        try {
+            const siteId = await logIn(other.url, 'teacher');
+            const id = other.control.findModule('A bridge, built together');
+            other.control.changeModule(id, { settings: { teamAll: false } });
+            const { course } = await TestBed.inject(CoreCourseProvider).getModuleBasicInfo(id);
+            const assign = await assignments().getAssignment(course, id);
+            await other.control.act('student', 'mod_assign_save_submission', {
+                assignmentid: assign.id,
+                plugindata: written('<p>A bridge</p>'),
+            });
+            await other.control.act('student', 'mod_assign_submit_for_grading', {
+                assignmentid: assign.id,
+                acceptsubmissionstatement: true,
+            });
+            const getRows = async () => {
+                await assignments().records.invalidateAnswers(assign.id, siteId);
+                const { submissions = [] } = await assignments().getSubmissions(assign.id);
+                const filter = AddonModAssignProvider.NEED_GRADING;
+
+                return TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, filter, siteId);
+            };
+            const rows = await getRows();
+            expect(rows.length).toBeGreaterThan(0);
+            // Sites take work for changed that was graded within the same second.
+            other.control.setClock(5);
+            for (const { submitid } of rows) {
+                await assignments().submitGradingForm(assign.id, submitid!, course, 10, -1, false, '', false, {}, {});
+            }
+
+            expect(await getRows()).toEqual([]);
+        } finally {
+            await other.close();
+        }
     });
 
     it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
@@ -14,6 +15,7 @@ import { AddonModForumProvider } from './providers/forum';
 import { AddonModForumHelperProvider, AddonModForumNewDiscussion, AddonModForumOriginal } from './providers/forum-helper';
 import { AddonModForumOfflineProvider } from './providers/forum-offline';
 import { AddonModForumSyncProvider } from './providers/forum-sync';
+import { AddonModForumUnreadBadge } from './providers/unread-badge';
 import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './providers/records';
 
 const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -39,6 +41,21 @@ describe('Forums', () => {
         return (answer as { discussions: AddonModForumDiscussion[] }).discussions;
     };
     const countWrites = () => tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add')).length;
+
+    it('count nothing as unread for people who do not have it followed what they read', async () => {
+        const module = await tests.getModule('What did you find?');
+        const getBadge = async () => {
+            await TestBed.inject(AddonModForumProvider).records.invalidate(module.course!);
+            const row = { title: '', extraBadge: 'unknown' } as CoreCourseModuleHandlerData;
+            TestBed.inject(AddonModForumUnreadBadge).fill(row, { ...module, afterlink: undefined }, module.course!);
+            await vi.waitUntil(() => row.extraBadge !== 'unknown');
+
+            return row.extraBadge;
+        };
+        expect(await getBadge()).toContain('unread');
+        tests.site.control.changeModule(module.id, { settings: { untracked: true } });
+        expect(await getBadge()).toBe('');
+    });
 
     it('get a corrected file of the same name and length, also when its sending breaks off', async () => {
         const { control } = tests.site;

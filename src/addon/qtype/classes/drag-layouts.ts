@@ -43,7 +43,7 @@ export interface AddonQtypeMarkerLayout extends PictureLayout {
 
 /** What the site's own scripts would have started the question with. */
 interface Settings {
-    drops?: Record<string, { group: number | string; text?: string; xy: string; fieldname: string }>;
+    drops?: Record<string, { group: number | string; text?: string; xy: string | (number | string)[]; fieldname: string }>;
     dropzones?: Record<string, { markertext?: string; shape?: string; coords?: string }>;
     readonly?: boolean;
     picture?: string;
@@ -71,7 +71,7 @@ export function readDragPicture(question: CoreQuestionRecord): AddonQtypeDragPic
     const values = new Map(readFields(root).map(({ name, value }) => [name, value]));
     const settings = readSettings(question, 'drops');
     const places = Object.values(settings.drops ?? {}).map(({ group, text = '', xy, fieldname }) => {
-        const [x, y] = xy.split(',').map(Number);
+        const [x, y] = String(xy).split(',').map(Number);
 
         return { name: fieldname, value: values.get(fieldname) ?? '0', group: Number(group), label: text, x, y };
     });

@@ -20,7 +20,10 @@ const FEEDBACK: Record<string, string> = {
 
 /** How a field is marked, and with what; three empty texts where it is not. */
 export function getCorrectness(element: Element): { correctClass: string; correctIcon: string; correctIconColor: string } {
-    const mark = marks.find(({ name }) => element.classList.contains(name));
+    // Some sites mark the field, others what stands around it.
+    const mark = [element, element.parentElement]
+        .map((marked) => marks.find(({ name }) => marked?.classList.contains(name)))
+        .find(Boolean);
 
     return {
         correctClass: mark ? `core-question-${mark.name}` : '',

@@ -135,8 +135,13 @@ export function readCalculated(question: CoreQuestionRecord): CoreQuestionCalcul
             ? String(unitsLeft) === '1'
             : !!(unit.compareDocumentPosition(answer) & Node.DOCUMENT_POSITION_FOLLOWING);
 
+    // What stands in the text is shown with it, and must not be there twice.
+    const isInText = (unit: Element): boolean => !!unit.closest('.qtext');
     const units = root.querySelector<HTMLSelectElement>('select[name*=unit]');
     if (units?.options.length) {
+        if (isInText(units)) {
+            return layout;
+        }
         const select = readSelect(units, root);
 
         return {
@@ -146,7 +151,7 @@ export function readCalculated(question: CoreQuestionRecord): CoreQuestionCalcul
         };
     }
 
-    const radios = [...root.querySelectorAll<HTMLInputElement>('input[type="radio"]')];
+    const radios = [...root.querySelectorAll<HTMLInputElement>('input[type="radio"]')].filter((radio) => !isInText(radio));
     if (!radios.length) {
         return layout;
     }
@@ -173,7 +178,7 @@ export function readMatch(question: CoreQuestionRecord): CoreQuestionMatchLayout
         return {
             ...readSelect(find<HTMLSelectElement>(cell, 'select'), root),
             text: stem.innerHTML,
-            isCorrect: readCorrectness(cell),
+            isCorrect: readCorrectness(cell) ?? readCorrectness(find(cell, 'select')),
             accessibilityLabel: cell.querySelector('label.accesshide')?.textContent ?? '',
         };
     });
@@ -201,7 +206,7 @@ export function readChoices(question: CoreQuestionRecord): CoreQuestionChoiceLay
             return option.checked && box
                 ? {
                       ...option,
-                      isCorrect: readCorrectness(box),
+                      isCorrect: readCorrectness(box) ?? readCorrectness(input),
                       feedback: box.querySelector('.specificfeedback')?.innerHTML,
                   }
                 : option;

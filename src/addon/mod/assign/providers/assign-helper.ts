@@ -181,10 +181,15 @@ export class AddonModAssignHelperProvider {
         });
         const rows = (await Promise.all(listed)).filter((row) => !!row);
 
+        const ofTeams = new Map(
+            assign.teamsubmission
+                ? submissions.filter(({ userid, blindid }) => !userid && !blindid).map((entry) => [entry.groupid ?? 0, entry])
+                : [],
+        );
         const others = [...participants.values()]
             .sort((a, b) => a.id - b.id)
             .map((participant) => ({
-                ...this.createEmptySubmission(),
+                ...(findOfTeam(ofTeams, participant) ?? this.createEmptySubmission()),
                 submitid: participant.id,
                 ...describeGroups(participant),
                 ...(isBlind ? { blindid: participant.id } : { userid: participant.id, ...describePerson(participant) }),
@@ -359,6 +364,19 @@ const describePerson = ({ fullname, profileimageurl }: AddonModAssignParticipant
     userfullname: fullname,
     userprofileimageurl: profileimageurl,
 });
+
+/** What a participant's group has handed in, where sites list that once and not for each member. */
+function findOfTeam(
+    ofTeams: ReadonlyMap<number, AddonModAssignSubmission>,
+    { groupid, groups = [] }: AddonModAssignParticipant,
+): AddonModAssignListedSubmission | undefined {
+    // Who belongs to no group, or to several, hands in with all others like them.
+    const team = groupid ?? (groups.length === 1 ? groups[0].id : 0);
+    const found = ofTeams.get(team);
+
+    // Members are graded one by one.
+    return found && { ...found, gradingstatus: undefined, isOfTeam: true };
+}
 
 const describeGroups = ({ groups, groupid, groupname }: AddonModAssignParticipant) => ({
     manyGroups: !!groups && groups.length > 1,

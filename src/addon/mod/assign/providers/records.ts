@@ -79,6 +79,8 @@ export interface AddonModAssignSubmission {
 export interface AddonModAssignListedSubmission extends AddonModAssignSubmission {
     /** Id of the owner, or the blind id. */
     submitid?: number;
+    /** Whether the site lists it once for a whole group: then it does not say how each member is graded. */
+    isOfTeam?: boolean;
     userfullname?: string;
     userprofileimageurl?: string;
     /** Whether the owner is in several groups, or in none, where the assignment wants exactly one. */

@@ -4,7 +4,12 @@ import { TranslateService } from '@ngx-translate/core';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
-import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from './records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignGrade,
+    AddonModAssignListedSubmission,
+    AddonModAssignSubmission,
+} from './records';
 import { GradingStatus, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
@@ -26,11 +31,16 @@ export class AddonModAssignSubmissionRows {
         siteId: string,
     ): Promise<AddonModAssignListedSubmission[]> {
         const options = { cmId: assign.cmid, siteId };
-        const [all, grades, waiting] = await Promise.all([
+        const [listed, grades, waiting] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
             assign.markingworkflow ? [] : this.assignments.getAssignmentGrades(assign.id, options),
             this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
         ]);
+        const all = await Promise.all(
+            listed.map(async (row) =>
+                row.isOfTeam ? { ...row, gradingstatus: await this.findGradingStatus(assign, row, grades, siteId) } : row,
+            ),
+        );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const candidates = all.filter((row) => !status || row.status === status);
         const gradedAt = new Map<number, number>();
@@ -67,6 +77,24 @@ export class AddonModAssignSubmissionRows {
 
                 return this.describe(row, hasFollowUp, isWaiting);
             });
+    }
+
+    private async findGradingStatus(
+        assign: AddonModAssignAssign,
+        { userid, submitid, blindid }: AddonModAssignListedSubmission,
+        grades: AddonModAssignGrade[],
+        siteId: string,
+    ): Promise<string | undefined> {
+        if (userid && !assign.markingworkflow) {
+            // A grade below nothing is none.
+            const isGraded = grades.some((entry) => entry.userid === userid && parseFloat(entry.grade ?? '0') >= 0);
+
+            return isGraded ? GradingStatus.graded : GradingStatus.notGraded;
+        }
+        const options = { userId: submitid, isBlind: !!blindid, cmId: assign.cmid, siteId };
+
+        return (await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined))?.lastattempt
+            ?.gradingstatus;
     }
 
     /**

@@ -47,7 +47,7 @@ export class AddonModForumUnreadBadge {
         // The other forums of the course come in the same answer.
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
         const forum = await this.forums.getForum(courseId, cmId, options).catch(() => undefined);
-        this.show(row, Number(forum?.unreadpostscount));
+        this.show(row, forum?.istracked === false ? 0 : Number(forum?.unreadpostscount));
     }
 
     private show(row: CoreCourseModuleHandlerData, count: number): void {

@@ -250,6 +250,11 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         return this.menu.hasEntries(discussion, this.canPin());
     }
 
+    /** Where nobody follows what people read, all counts as unread. */
+    protected countUnread({ numunread }: AddonModForumDiscussion): number {
+        return this.activity()?.istracked === false ? 0 : Number(numunread ?? 0);
+    }
+
     protected countReplies({ discussion, numreplies }: AddonModForumDiscussion): number {
         return Number(numreplies) + (this.offlineReplies().get(Number(discussion)) ?? 0);
     }

@@ -300,6 +300,10 @@ export class AddonModForumDiscussionPage implements OnInit {
                 this.tellView();
             }
             this.ratingInfo.set(answer.ratinginfo);
+            if (forum.istracked === false) {
+                // Then the site takes none for read.
+                answer.posts.forEach((post) => (post.unread = false));
+            }
             this.posts.set([...answer.posts, ...waiting]);
             this.screen.loadError.set('');
             if (answer.posts.some(({ unread }) => unread)) {
