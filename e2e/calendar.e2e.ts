@@ -8,11 +8,11 @@ const pageOf = (app: Page, name: string) => app.locator(`page-addon-calendar-${n
 
 /** The names that the site has for the student's own events. */
 async function eventsOfSite(site: RunningDemoSite): Promise<string[]> {
-    const now = new Date();
-    const answer = await site.control.act('student', 'core_calendar_get_calendar_day_view', {
-        year: now.getFullYear(),
-        month: now.getMonth() + 1,
-        day: now.getDate(),
+    const midnight = new Date().setHours(0, 0, 0, 0) / 1000;
+    // By times, since a site may count days by another time zone than the device.
+    const answer = await site.control.act('student', 'core_calendar_get_calendar_events', {
+        options: { timestart: midnight, timeend: midnight + 24 * 60 * 60 - 1 },
+        events: {},
     });
 
     return (answer as { events: { name: string }[] }).events.map(({ name }) => name).filter((name) => name.startsWith('My '));

@@ -82,6 +82,8 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     site,
 }) => {
     const name = 'Ten minutes of knots';
+    // A site that tells its time only when it is asked for more.
+    site.control.setClock(0);
     site.control.changeModule(site.control.findModule(name), { settings: { password: 'seagull', autosaveperiod: 1 } });
     await logInAs(app, site);
     const quiz = await openActivity(app, site, name);

@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { isDeviceFull } from '@device/databases';
+import { CoreNamePipe } from '@pipes/name';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
 
@@ -28,6 +29,7 @@ import { AddonModLessonReportsComponent } from '../reports/reports';
         AddonModLessonPasswordComponent,
         AddonModLessonReportsComponent,
         CoreCourseActivityComponent,
+        CoreNamePipe,
         IonButton,
         IonSpinner,
         TranslatePipe,
