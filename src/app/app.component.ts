@@ -22,6 +22,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { isCustomURL } from '@singletons/custom-url';
+import { whenIdle } from '@singletons/idle';
 import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreModals } from '@navigation/modals';
@@ -105,6 +106,7 @@ export class BrelvoMobileApp {
             keyboard.hideFormAccessoryBar(false);
         });
         this.markDesktop();
+        this.zone.runOutsideAngular(() => void this.leadFocus());
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         this.eventsProvider.on(
             CoreEventsProvider.PAGE_NOT_FETCHED,
@@ -122,6 +124,15 @@ export class BrelvoMobileApp {
         if (this.appProvider.isDesktop()) {
             const system = this.appProvider.isMac() ? 'mac' : this.appProvider.isLinux() ? 'linux' : 'windows';
             document.documentElement.classList.add('platform-desktop', `platform-${system}`);
+        }
+    }
+
+    /** The first page stands before anybody needs it. */
+    private async leadFocus(): Promise<void> {
+        await whenIdle(1000);
+        const module = await import('@navigation/page-focus').catch(() => undefined);
+        if (module) {
+            new module.CorePageFocus().begin();
         }
     }
 

@@ -191,6 +191,11 @@ describe('Behaviour directives', () => {
         ]);
         send('.a', 'click', 0);
         expect(clicked.mock.calls.flat()).toEqual(['mouseup', 'touchend', 'click']);
+        // Some screen readers press for their users, and count no clicks.
+        ['mousedown', 'mouseup', 'click'].forEach((type) => send('.a', type, 0));
+        expect(clicked.mock.calls.flat().slice(3)).toEqual(['mouseup']);
+        send('.a', 'click', 0);
+        expect(clicked).toHaveBeenCalledTimes(5);
         expect(send('.b', 'mousedown')).toBe(true);
         expect(bubbled).not.toHaveBeenCalled();
     });

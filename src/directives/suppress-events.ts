@@ -23,16 +23,23 @@ export class CoreSupressEventsDirective implements OnInit {
         for (const name of names) {
             this.host.addEventListener(name, stopBubble, { passive: false });
         }
-        this.host.addEventListener('mouseup', (event) => this.onClick.emit(event));
+        let isReported = false;
+        this.host.addEventListener('mousedown', () => (isReported = false));
+        this.host.addEventListener('keydown', () => (isReported = false));
+        this.host.addEventListener('mouseup', (event) => {
+            isReported = true;
+            this.onClick.emit(event);
+        });
         this.host.addEventListener('touchend', (event) => {
             stopBubble(event);
             this.onClick.emit(event);
         });
         this.host.addEventListener('click', (event) => {
-            // Keys and screen readers click without pressing anything.
-            if (event.detail === 0) {
+            // Keys click without pressing anything. Screen readers do as well, or press first and count no clicks.
+            if (event.detail === 0 && !isReported) {
                 this.onClick.emit(event);
             }
+            isReported = false;
         });
     }
 }

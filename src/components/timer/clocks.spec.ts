@@ -32,7 +32,12 @@ describe('Clocks', () => {
         expect(look(1)).toEqual(['Left 00:01:40', undefined]);
         expect(look(1)).toEqual(['Left 00:01:39', 'timeleft-99']);
         expect(look(4)).toEqual(['Left 00:01:35', 'timeleft-95']);
-        expect(look(95)).toEqual(['Time is up!', 'timeleft-0']);
+        const said = () => document.querySelector('body > [role=status]')?.textContent;
+        expect(said()).toBeFalsy();
+        look(35);
+        expect(said()).toMatch(/^Left (1 min|60 s)/);
+        expect(look(60)).toEqual(['Time is up!', 'timeleft-0']);
+        expect(said()).toBe('Time is up!');
         expect(finished).not.toHaveBeenCalled();
         look(5);
         expect(finished).toHaveBeenCalledOnce();

@@ -1,10 +1,14 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnDestroy, OnInit, output, signal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { announce } from '@singletons/announce';
+
+/** With how many seconds left screen readers say so. */
+const MARKS = [1800, 600, 300, 60, 30];
 
 /** Counts down to a point in time, and tells when it has come. */
 @Component({
@@ -50,6 +54,7 @@ export class CoreTimerComponent implements OnInit, OnDestroy {
     });
 
     private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
     private interval?: ReturnType<typeof setInterval>;
 
     ngOnInit(): void {
@@ -60,6 +65,7 @@ export class CoreTimerComponent implements OnInit, OnDestroy {
 
         this.interval = setInterval(() => {
             const left = end - this.time.timestamp();
+            this.tell(this.timeLeft(), left);
             this.timeLeft.set(left);
             if (left < 0) {
                 clearInterval(this.interval);
@@ -70,5 +76,17 @@ export class CoreTimerComponent implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         clearInterval(this.interval);
+    }
+
+    private tell(before: number | undefined, left: number): void {
+        const mark = MARKS.findLast((seconds) => left <= seconds);
+        if (before === undefined || before <= 0) {
+            return;
+        }
+        if (left <= 0) {
+            announce(this.translate.instant('core.timesup'));
+        } else if (mark && before > mark) {
+            announce([this.timerText(), this.time.formatTime(left)].filter(Boolean).join(' '));
+        }
     }
 }

@@ -15,11 +15,12 @@ import {
     untracked,
     viewChild,
 } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { announce } from '@singletons/announce';
 import { whenIdle } from '@singletons/idle';
 
 import { AddonMessagesPlaceKeeper } from '../../classes/place-keeper';
@@ -77,6 +78,7 @@ export class AddonMessagesMessageListComponent {
     private readonly destroyRef = inject(DestroyRef);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+    private readonly translate = inject(TranslateService);
     private readonly zone = inject(NgZone);
     private readonly isAtEnd = signal(true);
     private keeper?: AddonMessagesPlaceKeeper;
@@ -125,9 +127,12 @@ export class AddonMessagesMessageListComponent {
 
     private countHidden(rows: readonly AddonMessagesRow[]): void {
         const known = rows.findLastIndex(({ message }) => message.key === this.newest);
-        const added = this.isAtEnd() || known < 0 ? [] : rows.slice(known + 1).filter((row) => !this.isMine(row));
+        const added = known < 0 ? [] : rows.slice(known + 1).filter((row) => !this.isMine(row));
         this.newest = rows.findLast(({ message }) => !message.pending)?.message.key;
         if (added.length) {
+            announce(this.translate.instant('addon.messages.newmessagescount', { $a: added.length }));
+        }
+        if (added.length && !this.isAtEnd()) {
             this.hidden.update((hidden) => [...hidden, ...added.map(({ message }) => message.key)]);
         }
     }

@@ -1,4 +1,5 @@
 import {
+    afterNextRender,
     booleanAttribute,
     ChangeDetectionStrategy,
     Component,
@@ -32,6 +33,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { onIdle } from '@singletons/idle';
+import { leadTo } from '@singletons/lead-to';
 
 import { addToProgress, canViewSection, isAllSections, isListed } from '../../classes/section-view';
 import { CompletionState } from '../../constants';
@@ -219,6 +221,16 @@ export class CoreCourseFormatComponent implements OnChanges {
         this.courseProvider
             .logView(this.course().id, newSection.section, this.siteId, this.course().fullname)
             .catch(() => undefined);
+    }
+
+    /** From the end of one section to the start of another. */
+    protected goOn(section: CoreCourseSection): void {
+        this.sectionChanged(section);
+        const lead = () => {
+            const names = this.element.querySelectorAll<HTMLElement>('#core-course-section-button, .core-section-header h2');
+            leadTo([...names].find((name) => name.getClientRects().length));
+        };
+        afterNextRender(lead, { injector: this.injector });
     }
 
     /** Lets the user choose a section from a list. */

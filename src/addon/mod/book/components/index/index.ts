@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, input, signal } from '@angular/core';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    signal,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -12,6 +22,7 @@ import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
+import { leadTo } from '@singletons/lead-to';
 
 import { AddonModBookBook, AddonModBookChapter, AddonModBookProvider } from '../../providers/book';
 import { getChapters } from '../../providers/chapters';
@@ -72,6 +83,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     private readonly books = inject(AddonModBookProvider);
     private readonly contents = signal<CoreCourseModuleContent[] | undefined>(undefined);
     private readonly current = signal<string | undefined>(undefined);
+    private readonly injector = inject(Injector);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly modals = inject(CoreModals);
     private readonly place = computed(() => this.chapters()?.findIndex(({ id }) => id === this.current()) ?? -1);
@@ -171,11 +183,14 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
         const chapter = await this.books.getChapter(this.module()!, chapterId, this.siteId);
         // The user may have gone on to another one meanwhile.
         if (this.wanted === chapterId) {
-            const isOther = this.current() !== chapterId;
+            const previous = this.current();
             this.current.set(chapterId);
             this.chapter.set(chapter);
-            if (isOther) {
+            if (previous !== chapterId) {
                 void this.host.closest('ion-content')?.scrollToTop();
+            }
+            if (previous && previous !== chapterId) {
+                afterNextRender(() => leadTo(this.host.querySelector('article')), { injector: this.injector });
             }
         }
     }

@@ -47,6 +47,8 @@ export class AddonModForumPostComponent {
     /** Of the post that this one answers. */
     readonly parentSubject = input<string>();
     readonly canReply = input(true);
+    /** Who wrote what this answers. To the eye, its place says so. */
+    readonly answered = input<string>();
     readonly ratingInfo = input<CoreRatingInfo>();
 
     readonly replyWanted = output<void>();

@@ -132,6 +132,7 @@ export class AddonModForumDiscussionPage implements OnInit {
               )
             : 0;
     });
+    protected readonly authors = computed(() => new Map(this.posts().map(({ id, author }) => [+id, author.fullname])));
     protected readonly syncId = computed(() => this.sync.getDiscussionSyncId(this.discussionId()));
     protected readonly ratingComponent = CoreRatingSyncProvider.COMPONENT;
     protected readonly ratingSyncId = computed(() => this.ratingSync.getItemSetSyncId(this.getRatedPosts()));

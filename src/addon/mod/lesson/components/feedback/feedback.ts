@@ -29,7 +29,7 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
                 @if (entry.response) {
                     <div class="addon-mod-lesson-response">
                         @if (icon(); as icon) {
-                            <core-icon [name]="icon.name" [color]="icon.color" />
+                            <core-icon [name]="icon.name" [color]="icon.color" [label]="icon.label | translate" />
                         }
                         <core-format-text
                             [text]="entry.response"
@@ -81,6 +81,7 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
             font-size: 22px;
         }
     `,
+    host: { role: 'status' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFormatTextDirective, CoreIconComponent, TranslatePipe],
 })
@@ -96,6 +97,8 @@ export class AddonModLessonFeedbackComponent {
             return undefined;
         }
 
-        return isSet(correctanswer) ? { name: 'checkmark-circle', color: 'success' } : { name: 'close-circle', color: 'danger' };
+        return isSet(correctanswer)
+            ? { name: 'checkmark-circle', color: 'success', label: 'core.question.correct' }
+            : { name: 'close-circle', color: 'danger', label: 'core.question.incorrect' };
     });
 }

@@ -1,4 +1,5 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -40,6 +41,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
+import { leadTo } from '@singletons/lead-to';
 
 import { isSet } from '../../classes/flag';
 import { readButtons, readContents, readQuestion } from '../../classes/page-html';
@@ -167,6 +169,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private editing?: CoreSyncEditing;
     private works = 0;
     /** Whether there is nothing to ask about any more. */
+    /** Whether something else stands on the screen since the last thing was done. */
+    private isNew = false;
     private isLeaving = false;
 
     ngOnInit(): void {
@@ -222,6 +226,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
             }
             this.screen.showLoadError(error, 'core.course.errorgetmodule');
         } finally {
+            this.isNew = false;
             this.loaded.set(true);
         }
     }
@@ -461,10 +466,23 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
             this.screen.showError(error, errorMessage);
         } finally {
             this.isBusy.set(--this.works > 0);
+            if (this.isNew && !this.works) {
+                this.isNew = false;
+                afterNextRender(() => this.goToNew(), { injector: this.injector });
+            }
         }
     }
 
+    private goToNew(): void {
+        leadTo(
+            this.content().nativeElement.querySelector<HTMLElement>(
+                '.addon-mod-lesson-page > :is(addon-mod-lesson-feedback, h2)',
+            ),
+        );
+    }
+
     private scrollToTop(): void {
+        this.isNew = true;
         void this.dom.scrollToTop(this.content().nativeElement, 0);
     }
 }

@@ -32,6 +32,7 @@ import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { leadTo } from '@singletons/lead-to';
 
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizProvider } from '../../providers/quiz';
@@ -160,9 +161,11 @@ export class AddonModQuizReviewPage implements OnInit {
                 this.loaded.set(true);
             }
         }
-        if (slot) {
-            afterNextRender(() => this.list()?.goTo(slot), { injector: this.injector });
-        }
+        const lead = () =>
+            slot
+                ? this.list()?.goTo(slot)
+                : leadTo(this.content().nativeElement.querySelector<HTMLElement>('addon-mod-quiz-questions [tabindex="-1"]'));
+        afterNextRender(lead, { injector: this.injector });
     }
 
     protected async openNavigation(): Promise<void> {

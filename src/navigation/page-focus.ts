@@ -1,0 +1,116 @@
+import { CoreConfigConstants } from '@configconstants';
+import { leadTo } from '@singletons/lead-to';
+
+const PAGE = '.ion-page';
+const TITLE = 'ion-title, h1';
+const CONTROL = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable="true"]';
+const TYPING = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio], [type=button], [type=submit])';
+/** Overlays that hold a control of the page below them while they are open, and give it back. */
+const OVERLAYS = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
+
+/**
+ * Leads those who cannot see the screen, or have no pointer, along with it: to the title of the page that opens, and back to the control
+ * that they used last where they return. The window is called after the page as well.
+ */
+export class CorePageFocus {
+    private readonly lastUsed = new WeakMap<Element, HTMLElement>();
+    /** Pages on their way out, which can still be seen. */
+    private readonly left = new WeakSet<Element>();
+    private readonly titleChanges = new MutationObserver(() => this.nameWindow());
+    private title?: HTMLElement;
+    private isAwaited = false;
+
+    begin(): void {
+        const listen = (name: string, listener: (event: Event) => void) => document.addEventListener(name, listener, true);
+
+        // Not every browser gives the focus to what is tapped.
+        listen('focusin', (event) => this.noteUsed(event));
+        listen('click', (event) => this.noteUsed(event));
+        listen('ionViewWillLeave', ({ target }) => this.left.add(target as Element));
+        listen('ionViewWillEnter', ({ target }) => this.left.delete(target as Element));
+        for (const name of ['ionViewDidEnter', 'ionViewDidLeave', ...OVERLAYS.map((overlay) => `ion${overlay}DidDismiss`)]) {
+            listen(name, () => this.follow());
+        }
+        this.follow();
+    }
+
+    private noteUsed(event: Event): void {
+        const path = event.composedPath().filter((element) => element instanceof HTMLElement);
+        const page = path.find((element) => element.matches(PAGE));
+        const control = path.find((element) => element.matches(CONTROL));
+        if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
+            this.lastUsed.set(page, control);
+        }
+    }
+
+    /** Pages that take the focus themselves, and overlays that give it back, come first. */
+    private follow(): void {
+        if (!this.isAwaited) {
+            this.isAwaited = true;
+            setTimeout(() => {
+                this.isAwaited = false;
+                this.lookAround();
+            });
+        }
+    }
+
+    private lookAround(): void {
+        const titles = this.findTitles();
+        this.title = titles.at(-1);
+        this.titleChanges.disconnect();
+        if (this.title) {
+            this.titleChanges.observe(this.title, { subtree: true, childList: true, characterData: true });
+        }
+        this.nameWindow();
+
+        const focused = document.activeElement;
+        if (!focused || focused === document.body || this.isGone(focused)) {
+            // Where a list and its item stand side by side, one begins at the list, and stays at the item.
+            const stack = focused?.closest('ion-nav');
+            this.focus(titles.find((title) => stack?.contains(title)) ?? titles[0]);
+        }
+    }
+
+    /** Titles of the pages that can be seen: one, or those of a list and of its item. */
+    private findTitles(): HTMLElement[] {
+        const pages = new Map<Element | null, HTMLElement>();
+        const modal = [...document.querySelectorAll('ion-modal.show-modal:not(.overlay-hidden)')].at(-1);
+        for (const title of (modal ?? document).querySelectorAll<HTMLElement>(TITLE)) {
+            const page = title.closest(PAGE);
+            if (!pages.has(page) && !this.isGone(title)) {
+                pages.set(page, title);
+            }
+        }
+
+        return [...pages.values()];
+    }
+
+    private isGone(element: Element): boolean {
+        for (let page = element.closest(PAGE); page; page = page.parentElement?.closest(PAGE) ?? null) {
+            if (this.left.has(page)) {
+                return true;
+            }
+        }
+
+        return !element.getClientRects().length || !!element.closest('[inert], .ion-page-hidden');
+    }
+
+    private focus(title: HTMLElement | undefined): void {
+        const page = title?.closest(PAGE);
+        const control = page && this.lastUsed.get(page);
+        // A field would open the keyboard of a phone.
+        const isWelcome = !control?.matches(TYPING) || !window.matchMedia('(pointer: coarse)').matches;
+        if (control?.isConnected && isWelcome) {
+            control.focus({ preventScroll: true });
+            if (document.activeElement !== document.body && !this.isGone(document.activeElement!)) {
+                return;
+            }
+        }
+        leadTo(title);
+    }
+
+    private nameWindow(): void {
+        const name = this.title?.textContent.replace(/\s+/g, ' ').trim();
+        document.title = name ? `${name} – ${CoreConfigConstants.appname}` : CoreConfigConstants.appname;
+    }
+}
