@@ -66,6 +66,61 @@ describe('Forms of workshops', () => {
         again['form'].patchValue({ title: 'Two crabs' });
         await again['save']();
         expect(await read()).toEqual({ ...before, title: 'Two crabs' });
+
+        const refused = await open();
+        refused['form'].patchValue({ title: 'Three crabs' });
+        const elsewhere = { submissionid, title: 'Two crabs', content: '<p>Written at home</p>' };
+        await tests.site.control.act('student', 'mod_workshop_update_submission', elsewhere);
+        await refused['save']();
+        expect(await read()).toMatchObject({ title: 'Two crabs' });
+        await refused['save']();
+        expect(await read()).toMatchObject({ title: 'Three crabs', content: elsewhere.content });
+    });
+
+    it('leave of an assessment what was written elsewhere meanwhile, unless it was changed here too', async () => {
+        const module = await tests.getModule('Tell me what you did not understand');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const workshop = await workshops.getWorkshop(module.course!, module.id);
+        const [{ id: assessmentid }] = await workshops.getReviewerAssessments(workshop.id);
+        const read = async () =>
+            (await tests.site.control.readStored('student', 'mod_workshop_get_assessment_form_definition', {
+                assessmentid,
+            })) as { fields: { name: string; value: string }[]; current: { name: string; value: string }[] };
+        const ids = (await read()).fields.filter(({ name }) => name.startsWith('dimensionid'));
+        const assess = (feedbackauthor: string, ...comments: string[]) =>
+            tests.site.control.act('student', 'mod_workshop_update_assessment', {
+                assessmentid,
+                data: [
+                    ...ids,
+                    ...comments.map((value, index) => ({ name: `peercomment__idx_${index}`, value })),
+                    { name: 'nodims', value: '2' },
+                    { name: 'feedbackauthor', value: feedbackauthor },
+                ],
+            });
+        await assess('<p>Good</p>', 'One', 'Two');
+
+        const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
+        const inputs = { module, workshop, assessmentId: assessmentid, edit: true };
+        Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+        fixture.autoDetectChanges();
+        const form = fixture.componentInstance;
+        const findBoxes = () =>
+            (fixture.nativeElement as HTMLElement).querySelectorAll<HTMLTextAreaElement>('addon-mod-workshop-criterion textarea');
+        await vi.waitUntil(() => findBoxes().length === 2);
+        findBoxes()[0].value = 'One here';
+        findBoxes()[0].dispatchEvent(new Event('input', { bubbles: true }));
+        await assess('<p>Very good</p>', 'One elsewhere', 'Two elsewhere');
+
+        const readComments = async () =>
+            (await read()).current.filter(({ name }) => name.startsWith('peercomment_')).map(({ value }) => value);
+        await form['save']();
+        expect((await readComments()).join()).toContain('One elsewhere');
+        await form['save']();
+        expect((await readComments()).join()).toMatch(/One here.*Two elsewhere/);
+        const { assessment } = (await tests.site.control.readStored('student', 'mod_workshop_get_assessment', {
+            assessmentid,
+        })) as { assessment: { feedbackauthor: string } };
+        expect(assessment.feedbackauthor).toBe('<p>Very good</p>');
     });
 
     it('keep what a reviewer entered for the criteria when the app is stopped', async () => {

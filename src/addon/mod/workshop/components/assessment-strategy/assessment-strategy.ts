@@ -30,9 +30,11 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
+import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -118,6 +120,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     private readonly sync = inject(AddonModWorkshopSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
     private readonly values = signal<AddonModWorkshopValues[]>([]);
@@ -125,6 +128,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     /** When it was changed last on the site, as the user knows it. */
     private siteModified = 0;
     private shownFeedback = '';
+    /** Whether the form began with what the site had, rather than with what waited here. */
+    private isFromSite = false;
     /** The text with which it began, if that may lack languages. */
     private shownText: string | null = null;
     private shownModified?: number;
@@ -137,6 +142,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         outboxFiles: this.offline.assessmentFiles,
         takeCurrent: async () => {
             const current = await this.readAssessment();
+            if (this.isFromSite) {
+                await this.mergeCurrent(current);
+            }
             this.siteModified = Number(current.timemodified);
             this.shownText = isOnlyShown(current) ? this.shownText : null;
         },
@@ -243,12 +251,35 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         this.shownFeedback = String(row?.inputdata.feedbackauthor ?? known);
         this.shownText = row ? row.shown : isOnlyShown(assessment) ? this.shownFeedback : null;
         this.form.setValue({ feedback: this.shownFeedback });
+        this.isFromSite = !row;
         this.siteModified = row?.sitemodified ?? Number(assessment.timemodified ?? 0);
         this.originalValues = this.utils.clone(values);
         this.hasOffline.set(!!row);
         this.values.set(values);
         this.assessment.set({ ...assessment, form });
         this.strategyComponent.set(component);
+    }
+
+    /** Takes over what the site has now, but for what the user has changed. */
+    private async mergeCurrent(current: AddonModWorkshopAssessment): Promise<void> {
+        const { id, strategy, coursemodule: cmId } = this.workshop();
+        const options = { cmId, siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+        const form = await this.workshops.getAssessmentForm(id, this.assessmentId(), options);
+        const values = await this.delegate.getOriginalValues(strategy, form, id);
+        const before = this.originalValues;
+        const feedback = this.textUtils.replacePluginfileUrls(current.feedbackauthor ?? '', current.feedbackcontentfiles);
+        const shown = { feedback: this.shownFeedback };
+        this.form.setValue(findChanges(shown, this.form.getRawValue(), { feedback }).merged);
+        this.shownFeedback = feedback;
+        const shownFiles = this.assessment()?.feedbackattachmentfiles ?? [];
+        if (!this.uploader.areFileListDifferent(this.work.files, shownFiles)) {
+            this.work.files.splice(0, this.work.files.length, ...(current.feedbackattachmentfiles ?? []));
+        }
+        this.values.update((written) =>
+            values.map((value, index) => findChanges(before[index] ?? value, written[index] ?? value, value).merged),
+        );
+        this.originalValues = this.utils.clone(values);
+        this.assessment.set({ ...current, form });
     }
 
     /** With the feedback as the reviewer wrote it. */

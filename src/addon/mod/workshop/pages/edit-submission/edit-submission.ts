@@ -20,8 +20,10 @@ import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
+import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
@@ -139,6 +141,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     private readonly sync = inject(AddonModWorkshopSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
 
     protected readonly work = new CoreCourseActivityForm<AddonModWorkshopOfflineSubmission>({
@@ -150,12 +153,24 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
             const current = await this.readSubmission(this.workshop()!.id);
             this.siteModified = Number(current?.timemodified ?? 0);
             this.shownText = isOnlyShown(current) ? this.shownText : null;
+            if (current && this.shown) {
+                // What nobody has touched here may be newer there.
+                const shown = this.readShown(current);
+                this.form.setValue(findChanges(this.shown.texts, this.form.getRawValue(), shown.texts).merged);
+                if (!this.uploader.areFileListDifferent(this.work.files, this.shown.files)) {
+                    this.work.files.splice(0, this.work.files.length, ...shown.files);
+                }
+                this.shown = shown;
+                this.shownContent = shown.texts.content;
+            }
         },
     });
     /** Tells drafts apart: 0 for a new work. */
     protected draftId = 0;
     private siteModified = 0;
     private shownContent = '';
+    /** With what it began, if that is from the site. */
+    private shown?: ReturnType<typeof this.readShown>;
     /** The text with which it began, if that may lack languages. */
     private shownText: string | null = null;
 
@@ -225,9 +240,16 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         }
         this.shownContent =
             row?.content ?? this.textUtils.replacePluginfileUrls(submission?.content ?? '', submission?.contentfiles);
+        this.shown = row || !submission ? undefined : this.readShown(submission);
         this.shownText = row ? row.shown : isOnlyShown(submission) ? this.shownContent : null;
         this.form.setValue({ title: row?.title ?? submission?.title ?? '', content: this.shownContent });
         this.workshop.set(workshop);
+    }
+
+    private readShown({ title, content, contentfiles, attachmentfiles = [] }: AddonModWorkshopSubmission) {
+        const texts = { title, content: this.textUtils.replacePluginfileUrls(content ?? '', contentfiles) };
+
+        return { texts, files: [...attachmentfiles] as CoreAttachment[] };
     }
 
     private async readSubmission(workshopId: number): Promise<AddonModWorkshopSubmission | undefined> {
