@@ -2,6 +2,7 @@ import { activityRecord, activitiesOf, contentArea, listFiles, viewActivity, typ
 import type { Call } from '../call.ts';
 import { fn, int, list, optional } from '../functions.ts';
 import type { Part } from '../parts.ts';
+import { pasted, pastedFiles } from '../school/pasted.ts';
 import { serialize } from '../serialize.ts';
 import { context, type Module } from '../state.ts';
 
@@ -25,7 +26,12 @@ function pageContents(call: Call, module: Module): ContentEntry[] {
     return [...listFiles(call, module), index];
 }
 
-export const part: Part = { contents: pageContents };
+export const part: Part = {
+    contents: pageContents,
+    school(school) {
+        school.course('BENCH').in('Files and links').add('page', 'A pasted page', { content: pasted, files: pastedFiles });
+    },
+};
 
 export const mod_page_get_pages_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
     pages: activitiesOf(call, 'page', courseids).map((module) => ({

@@ -37,6 +37,9 @@ const ALIGNMENTS = [
 
 const ADAPT_WIDTH = 'core-media-adapt-width';
 
+/** The width in pixels below which a picture in a table tells nothing. */
+const SMALLEST_IN_TABLE = 160;
+
 /** How many elements of a text are looked up together. */
 const SLICE = 40;
 
@@ -76,6 +79,7 @@ export class CoreFormatTextMedia {
         }
         for (const image of content.querySelectorAll('img')) {
             image.loading = 'lazy';
+            image.addEventListener('load', () => this.pictureShown(image), { once: true });
             addExternalContent(image);
             if (adaptImages) {
                 this.adaptImage(image);
@@ -145,6 +149,19 @@ export class CoreFormatTextMedia {
         const address = path && site ? URL.parse(path, `${site.getURL()}/`)?.href : undefined;
 
         return address && this.urls.isHttpURL(address) ? address : undefined;
+    }
+
+    private pictureShown(image: HTMLImageElement): void {
+        // Before, an empty box would shine in the dark. Smileys are made for any ground.
+        if (!image.closest('.emoticon')) {
+            image.classList.add('core-white-paper');
+        }
+        if (image.closest('td, th')) {
+            // Beside words, browsers would shrink it as far as those are long.
+            const own = image.style.width.endsWith('px') ? parseInt(image.style.width, 10) : SMALLEST_IN_TABLE;
+            const width = Math.min(image.naturalWidth, own, SMALLEST_IN_TABLE);
+            image.style.minWidth = `${width}px`;
+        }
     }
 
     /** Puts an image into a box that keeps to the width of the text. */

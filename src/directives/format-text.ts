@@ -17,6 +17,7 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { replaceTags } from '@singletons/html-cost';
 import { getPictureSize } from '@singletons/picture-size';
 
+import { COLOURED } from './coloured';
 import { CoreFormatTextMedia } from './format-text-media';
 import { CoreLinkOpener } from './link-opener';
 
@@ -30,6 +31,9 @@ export interface CoreFormattedContents {
 
 /** Windows narrower or lower than this are a phone's. */
 const SMALL_WINDOW = 576;
+
+/** What may be wider than a phone, and cannot be folded. */
+const WIDE = '[style*="width" i], [style*="nowrap" i], [nowrap], svg';
 
 /** What somebody taps for its own sake, and not to read on. */
 const CONTROLS = 'button, input, select, textarea, label, summary';
@@ -154,10 +158,12 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         const owner = { site, component: this.component(), componentId: this.componentId(), navCtrl: this.getNav() };
+        const isWide = !!div.querySelector(WIDE);
         const treatMedia = this.media.prepare(div, owner, this.isSet(this.adaptImg()));
         this.hideShowMore();
         // Media that follow the width would falsify the height.
         this.element.classList.add('core-disable-media-adapt');
+        this.element.classList.toggle('core-wide-text', isWide);
         if (div.childElementCount || this.element.childElementCount || div.textContent !== this.element.textContent) {
             this.element.replaceChildren(...div.childNodes);
         }
@@ -219,6 +225,10 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.fillWithPlainText(div, html);
         } else {
             div.append(CoreHtmlCleaner.cleanToFragment(html));
+            if (div.querySelector(`${COLOURED}, svg`)) {
+                const colours = await import('./author-colours').catch(() => undefined);
+                colours?.followPalette(div);
+            }
         }
 
         return { div, filters, options, site };

@@ -57,6 +57,8 @@ export interface CoreCourseModuleHandlerData {
     /** Opens the module. Without it, a tap does nothing. */
     action?: CoreCourseModuleAction;
     buttons?: CoreCourseModuleHandlerButton[];
+    /** Whether the row has the whole description, for want of a screen that does. Otherwise it has the first lines. */
+    hasWholeDescription?: boolean;
     /** Whether more is still to come. */
     loading?: boolean;
     /** A few words beside the title, such as the number of unread posts. */

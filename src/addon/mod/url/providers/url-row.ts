@@ -22,6 +22,7 @@ export class AddonModUrlRow {
         const siteId = this.sites.getCurrentSiteId();
         const { action: showScreen } = row;
         row.showDownloadButton = false;
+        row.hasWholeDescription = true;
         row.action = async (event, navCtrl, opened, openedCourseId, options, params) => {
             const address = await this.findDirectAddress(opened, openedCourseId, siteId);
             if (address) {

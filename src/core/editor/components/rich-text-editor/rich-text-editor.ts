@@ -20,6 +20,7 @@ import { Subscription } from 'rxjs';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { hasColours } from '@directives/author-colours';
 import { writeNodes } from '@singletons/html-signs';
 
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
@@ -65,6 +66,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected readonly rteEnabled = signal(true);
     protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
     protected readonly isEmpty = signal(true);
+    /** In the dark such a text is written on white: whatever would change it could end up in it. */
+    protected readonly hasColours = signal(false);
     protected readonly isDisabled = signal(false);
     protected readonly canWrite = computed(() => !this.isDisabled() && !this.drafts.isRestoring());
     protected readonly label = signal<string | undefined>(undefined);
@@ -138,6 +141,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.lastValue = value;
         this.editor().nativeElement.replaceChildren(this.pictures.prepare(toEditable(value)));
         this.styles().learn();
+        this.hasColours.set(hasColours(this.editor().nativeElement));
         this.showPictures();
         this.textarea().nativeElement.value = asAuthored(value ?? '');
         this.isEmpty.set(isBlank(this.editor().nativeElement));
@@ -145,6 +149,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
 
     protected richTextChanged(): void {
         this.styles().keep();
+        this.hasColours.set(hasColours(this.editor().nativeElement));
         const html = readEditable(this.editor().nativeElement);
         this.textarea().nativeElement.value = html;
         // Undoing brings pictures back as they once were.
