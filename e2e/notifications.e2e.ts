@@ -112,10 +112,10 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     await logInAs(page, site, 'teacher');
 
     const created = Math.floor(Date.now() / 1000) + 1;
-    site.control.notify('student', { subject: 'Choose a beach', component: 'mod_choice', about: BEACH, created });
+    site.control.notify('student', { subject: 'Rocks &amp; sand', component: 'mod_choice', about: BEACH, created });
     await expect(async () => {
         await check();
-        expect(await notices.getTitles(page)).toEqual(['Choose a beach']);
+        expect(await notices.getTitles(page)).toEqual(['Rocks & sand']);
     }).toPass();
     await notices.click(page);
     await expect(screen(page, 'course-module-index')).toContainText(BEACH);

@@ -41,7 +41,7 @@ export const pasted = [
     '<p><font color="#000080">Dark blue, as it was done long ago.</font></p>',
     '<p style="background-color: #1f3864; color: white; padding: 8px">White text on dark blue</p>',
     '<p style="background-color: #fff2cc; padding: 8px">A pale yellow box without a colour for its text, and <a href="https://example.org/">a link</a></p>',
-    '<p style="background-color: #ffc000; padding: 8px">A strong one, with <a href="https://example.org/">a link</a> too</p>',
+    '<p style="background-color: #ffee00; padding: 8px">A strong one, with <a href="https://example.org/">a link</a> too</p>',
     '<div style="background: linear-gradient(#ffffff, #cfe8ff); padding: 8px">From white to sky blue</div>',
     `<table style="border-collapse: collapse"><tbody><tr>${cell('<b>Knot</b>', 'background: #d9d9d9;')}${cell('<b>For</b>', 'background: #d9d9d9;')}</tr>` +
         `<tr>${cell('Reef knot')}${cell('Two ropes of one kind')}</tr><tr>${cell('Bowline')}${cell('A loop that holds')}</tr></tbody></table>`,
@@ -51,6 +51,7 @@ export const pasted = [
     h('Wide things'),
     '<div style="width: 800px; border: 1px solid #000000; padding: 8px">A box of 800 pixels, whose lines break where the screen ends, so that nobody has to push it to and fro while reading.</div>',
     '<div style="min-width: 700px; display: flex; justify-content: space-between; background: #e2efd9"><span>Left end</span><span>Right end</span></div>',
+    '<p style="white-space: nowrap">One line that its author keeps from breaking, of which a phone shows only the beginning <b>and the end</b></p>',
     `<table><tbody><tr><td><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones of the shore"></td>` +
         '<td>Beside the picture stands a text that is long enough to take all the room there is, if nobody keeps it from that: from the lichens at the top to the kelp at the bottom, each zone has its own dwellers.</td></tr></tbody></table>',
     h('Frames'),

@@ -34,6 +34,7 @@ const FILE = `${SITE}/webservice/pluginfile.php/1/a.png`;
             [fullOnClick]="fullOnClick()"
             [contextLevel]="contextLevel()"
             [contextInstanceId]="5"
+            [wsNotFiltered]="wsNotFiltered()"
             (afterRender)="renders.set(renders() + 1)"
         />
     `,
@@ -46,6 +47,7 @@ class HostComponent {
     readonly singleLine = signal(false);
     readonly maxHeight = signal(0);
     readonly fullOnClick = signal(false);
+    readonly wsNotFiltered = signal(false);
     readonly contextLevel = signal<string | undefined>(undefined);
     readonly renders = signal(0);
 }
@@ -401,12 +403,16 @@ describe('CoreFormatTextDirective', () => {
 
         it('opens whole in a page of its own when asked to', async () => {
             const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
-            await render('<p>long</p><video src="data:,"></video>', { maxHeight: 80, fullOnClick: true });
+            await render('<p>long</p><video src="data:,"></video>', { maxHeight: 80, fullOnClick: true, wsNotFiltered: true });
             tap(element.querySelector('video')!);
             expect(viewText).not.toHaveBeenCalled();
             tap(element.querySelector('p')!);
 
-            expect(viewText).toHaveBeenCalledWith('Description', '<p>long</p><video src="data:,"></video>', expect.anything());
+            expect(viewText).toHaveBeenCalledWith(
+                'Description',
+                '<p>long</p><video src="data:,"></video>',
+                expect.objectContaining({ wsNotFiltered: true }),
+            );
         });
     });
 });

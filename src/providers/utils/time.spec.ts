@@ -77,6 +77,7 @@ describe('CoreTimeUtilsProvider', () => {
         expect(utils.formatDuration(duration)).toBe('1 day 23 hours 50 minutes');
         expect(utils.formatDuration(duration, 2)).toBe('1 day 23 hours');
         expect(utils.formatDuration(59)).toBe('');
+        expect([59, 60].map((seconds) => utils.formatAnyDuration(seconds))).toEqual([utils.formatTime(59), '1 minute']);
         expect([207, 180, 60, 59, 0].map((seconds) => utils.formatDurationShort(seconds))).toEqual([
             "3' 27''",
             "3'",

@@ -28,6 +28,7 @@ import { CoreNamePipe } from '@pipes/name';
         </ion-header>
         <ion-content [scrollX]="true">
             <img
+                class="core-white-paper"
                 [src]="image()"
                 [alt]="title() | coreName"
                 core-external-content

@@ -1,0 +1,116 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+
+import type { Locator, Page } from '@playwright/test';
+
+import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
+
+declare const axe: {
+    run(context: Element, options: object): Promise<{ violations: { nodes: { html: string }[] }[] }>;
+};
+
+const checks = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+
+const setPalette = (app: Page, isDark: boolean) =>
+    app.evaluate((dark) => document.documentElement.classList.toggle('ion-palette-dark', dark), isDark);
+
+/** The words that are hard to read on what is behind them. */
+const findPaleWords = (text: Locator): Promise<string[]> =>
+    text.evaluate(async (element) => {
+        const { violations } = await axe.run(element, { runOnly: ['color-contrast'], resultTypes: ['violations'] });
+
+        return violations.flatMap(({ nodes }) => nodes.map(({ html }) => html.slice(0, 200)));
+    });
+
+const getGround = (element: Locator) => element.evaluate((shown) => getComputedStyle(shown).backgroundColor);
+
+test('what teachers paste is readable in both palettes and on a phone, and its frames lead somewhere', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A pasted page');
+    const text = page.locator('core-format-text').filter({ hasText: 'The end of the page.' });
+    await app.evaluate(checks);
+    const drawings = [text.getByAltText('A reef knot'), text.locator('svg').filter({ hasText: '2,500 waves' })];
+    for (const isDark of [false, true]) {
+        await setPalette(app, isDark);
+        expect(await findPaleWords(text)).toEqual([]);
+        for (const drawing of drawings) {
+            await drawing.scrollIntoViewIfNeeded();
+            await expect.poll(() => getGround(drawing)).toBe(isDark ? 'rgb(255, 255, 255)' : 'rgba(0, 0, 0, 0)');
+        }
+    }
+    expect(await getGround(text.getByText('highlighted words'))).toBe('rgb(255, 255, 0)');
+
+    const { width } = (await text.boundingBox())!;
+    for (const box of ['A box of 800 pixels', 'Right end']) {
+        const { x, width: own } = (await text.getByText(box).boundingBox())!;
+        expect(x + own).toBeLessThan(width + 30);
+    }
+    const end = text.getByText('and the end');
+    await expect(end).not.toBeInViewport();
+    await text.evaluate((element) => element.scrollTo({ left: 10_000 }));
+    await expect(end).toBeInViewport({ ratio: 1 });
+    await text.evaluate((element) => element.scrollTo({ left: 0 }));
+    const picture = text.getByAltText('The zones of the shore');
+    await picture.scrollIntoViewIfNeeded();
+    await expect.poll(async () => (await picture.boundingBox())!.width).toBeGreaterThan(150);
+
+    await expect(text.getByRole('link', { name: 'exercise.html' })).toBeVisible();
+    await text.getByRole('button', { name: 'Show' }).click();
+    await expect(screen(app, 'viewer-iframe').locator('iframe')).toHaveAttribute('src', /mod(\/|%2F)page(\/|%2F)view\.php/);
+});
+
+test('a film has its subtitles the first time', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'Why there are tides');
+    const countLines = () =>
+        page.locator('video').evaluate((video: HTMLVideoElement) => {
+            const [track] = video.textTracks;
+            track.mode = 'showing';
+
+            return track.cues?.length ?? 0;
+        });
+    await expect.poll(countLines).toBe(4);
+});
+
+test('instructions of a link that opens at once are there as a whole', async ({ app, site }) => {
+    const intro = `<p>${'Look up the next low water before you go. '.repeat(12)}And take boots.</p>`;
+    site.control.changeModule(site.control.findModule('Tide times of this week'), { intro });
+    await logInAs(app, site);
+    await courseButton(app).click();
+    await app.getByRole('button', { name: 'Between the tides' }).click();
+    await app.getByRole('menuitem', { name: 'Sea and moon' }).click();
+    const description = screen(app, 'course-section').locator('.core-module-description', { hasText: 'And take boots.' });
+    await expect(description).toBeVisible();
+    expect(await description.evaluate((element) => element.scrollHeight - element.clientHeight)).toBeLessThan(2);
+});
+
+test('colours, drawings and frames are seen while a text is written in the dark, and saved as they were', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
+    const page = screen(app, 'examples-writing');
+    const editor = page.getByRole('textbox', { name: 'Write something' });
+    await expect(editor).toBeEditable();
+    await setPalette(app, true);
+    await app.evaluate(checks);
+
+    const toggle = page.getByRole('button', { name: 'HTML source' });
+    const authored =
+        '<p style="color: black; background: white">Black</p><table bgcolor="#ffffff"><tbody><tr><td>White cell</td></tr></tbody></table>' +
+        `<svg viewBox="0 0 9 9">${'<path d="M0 0h9"></path>'.repeat(3)}</svg><iframe src="tides/x.html" width="99"></iframe><p>End</p>`;
+    await toggle.click();
+    await page.getByRole('textbox').fill(authored);
+    await toggle.click();
+    expect(await findPaleWords(editor)).toEqual([]);
+    expect(await getGround(editor)).toBe('rgb(255, 255, 255)');
+
+    await editor.getByText('End').click();
+    await app.keyboard.press('End');
+    await app.keyboard.type('ing');
+    await toggle.click();
+    await expect(page.getByRole('textbox')).toHaveValue(authored.replace('End', 'Ending'));
+});
