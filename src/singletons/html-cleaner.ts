@@ -68,6 +68,10 @@ const plainFragment: Config = { ...plainText, RETURN_DOM_FRAGMENT: true };
 
 const framePositions = new Set(['', 'static', 'relative', 'absolute']);
 
+/** Paragraphs and emphasis without any attribute: nothing to be cleaned. */
+const SIMPLE = /^(?:[^<&\r\0]|&(?:amp|lt|gt|quot|nbsp|#39);|<\/?(?:p|br|b|i|em|strong) ?\/?>)+$/;
+const LONGEST_SIMPLE = 2000;
+
 /** The one place that decides what HTML from a site, or from anyone else, may hold. See `src/directives/README.md`. */
 export class CoreHtmlCleaner {
     /** One for each kind of text: what it may hold is worked out once, and not with every text. */
@@ -86,6 +90,13 @@ export class CoreHtmlCleaner {
             fragment.append(html);
 
             return fragment;
+        }
+        if (html.length < LONGEST_SIMPLE && SIMPLE.test(html)) {
+            // So are most messages and posts, and a list makes dozens of them while it is being scrolled.
+            const template = document.createElement('template');
+            template.innerHTML = html;
+
+            return template.content;
         }
 
         const cleaned: unknown = this.getPurifier(rich ? richFragment : plainFragment).sanitize(limitCost(html));
