@@ -99,7 +99,8 @@ function readColour(value: string | null): Colour | undefined {
 function parse(value: string): Colour | undefined {
     const parts = (/^rgb/i.test(value) ? value : resolve(value)).match(/^rgba?\((.*)\)$/i)?.[1].match(/[\d.]+/g);
     const [red, green, blue, alpha = 1] = parts?.map(Number) ?? [];
-    if (!parts || parts.length < 3 || alpha < 0.05) {
+    // What depends on a variable stands there as it was typed, so anything may.
+    if (!parts || parts.length < 3 || ![red, green, blue].every((part) => part <= 255) || !(alpha >= 0.05 && alpha <= 1)) {
         return undefined;
     }
     const onWhite = (part: number) => part * alpha + 255 * (1 - alpha);
