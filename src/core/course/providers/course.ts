@@ -35,7 +35,7 @@ import {
 function isOlder(contents: CoreCourseModuleContent[], { contentsinfo }: CoreCourseModuleData): boolean {
     const { filescount = contents.length, lastmodified = 0 } = contentsinfo ?? {};
 
-    return filescount !== contents.length || lastmodified > Math.max(...contents.map(({ timemodified }) => timemodified ?? 0));
+    return filescount !== contents.length || lastmodified > Math.max(0, ...contents.map(({ timemodified }) => timemodified ?? 0));
 }
 
 /** Types of modules for which the app has an icon of its own. */
