@@ -2,6 +2,7 @@
 import { test as base, expect, type BrowserContext, type Download, type Locator, type Page } from '@playwright/test';
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
+import { readHabits } from '../demo-site/habits.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
 import { steerFirefox } from './firefox.ts';
 import { watchSecrets } from './secrets.ts';
@@ -14,6 +15,8 @@ declare const reportViolation: (text: string) => void;
 declare const reportRawName: (text: string) => void;
 
 interface Fixtures {
+    /** What the site does as others do: see the demo site's README. The environment says it for all flows. */
+    habits: string | undefined;
     /** A demo site for this test alone, which the names "student" and "teacher" lead to. */
     site: RunningDemoSite;
     /** The app as it is after the first start and its welcome: it asks for the address of a site. */
@@ -25,11 +28,12 @@ interface Fixtures {
  * about.
  */
 export const test = base.extend<Fixtures>({
-    site: async ({ context, baseURL, browserName }, use) => {
+    habits: [undefined, { option: true }],
+    site: async ({ context, baseURL, browserName, habits }, use) => {
         if (browserName === 'firefox') {
             await steerFirefox(context);
         }
-        const site = await startDemoSite({ port: 0, quiet: true });
+        const site = await startDemoSite({ port: 0, quiet: true, habits: habits === undefined ? undefined : readHabits(habits) });
         await useDemoSite(context, site);
         await keepAppOnDemand(context);
         const findLeaks = await watchSecrets(context, site);

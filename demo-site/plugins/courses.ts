@@ -68,7 +68,7 @@ const voyage: SitePlugin = {
             templates: template(`
 <ng-container *ngFor="let section of sections; let index = index">
     <ion-card *ngIf="section.id > 0 && section.modules.length">
-        <ion-card-header><ion-card-title>{{ 'plugin.format_voyage.leg' | translate: { $a: index } }}: {{ section.name }}</ion-card-title></ion-card-header>
+        <ion-card-header><ion-card-title>{{ 'plugin.format_voyage.leg' | translate: { $a: index } }}: <core-format-text [text]="section.name" style="display: inline"></core-format-text></ion-card-title></ion-card-header>
         <core-course-module *ngFor="let module of section.modules" [module]="module" [courseId]="course.id" [section]="section"
             [downloadEnabled]="downloadEnabled" (completionChanged)="completionChanged.emit($event)"></core-course-module>
     </ion-card>

@@ -217,7 +217,9 @@ this.write = function() {
             javascript: `({ determineNewState: function(component, attemptId, question) { return this.questionProvider.getState('complete'); } })`,
         }),
         oath: () => ({
-            templates: template('<ion-item><ion-label>{{ quiz.name }}: you race alone.</ion-label></ion-item>'),
+            templates: template(
+                '<ion-item><ion-label><core-format-text [text]="quiz.name" style="display: inline"></core-format-text>: you race alone.</ion-label></ion-item>',
+            ),
             javascript: `({
                 getFixedPreflightData: function(quiz, preflightData) { preflightData.oath = 1; },
                 shouldShowTimeLeft: function() { return true; }

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending } from '@providers/sync/outbox';
+import { CoreTextUtils } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 
 import { CoreCourse, CoreCourseProvider } from './course';
@@ -54,7 +55,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
             name: coursename || String(courseid),
             getWarning: (error) =>
                 this.translate.instant('core.course.warningofflinemanualcompletiondeleted', {
-                    name: coursename || courseid,
+                    name: CoreTextUtils.instance.readName(coursename) || courseid,
                     error,
                 }),
         }),
