@@ -1,0 +1,34 @@
+import { expect, logInAs, openActivity, openTab, test } from './support.ts';
+
+test.use({ habits: 'strange' });
+
+test('a site with other habits, another clock and other days keeps nobody from a lesson or the calendar', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const name = 'Ten minutes to low tide';
+    const lesson = await openActivity(app, site, name);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    const player = app.locator('page-addon-mod-lesson-player');
+    await expect(player.getByRole('timer')).toContainText('00:09');
+
+    await app.goto('/');
+    await openTab(app, 'Calendar');
+    const today = app.locator('page-addon-calendar-index .addon-calendar-day[aria-current="date"]');
+    const day = app.locator('page-addon-calendar-day');
+    await today.click();
+    await day.getByRole('button', { name: 'New event' }).click();
+    const form = app.locator('page-addon-calendar-edit-event');
+    await form.getByLabel('Name').fill('My supper');
+    const date = new Date();
+    const local = new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
+    // By the profile, that is tomorrow.
+    await form.locator('input[type="datetime-local"]').first().fill(`${local}T20:00`);
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(day.getByRole('button', { name: 'My supper' })).toBeVisible();
+    await app.goto('/');
+    await openTab(app, 'Calendar');
+    await today.click();
+    await expect(day.getByRole('button', { name: 'My supper' })).toBeVisible();
+});
