@@ -22,7 +22,7 @@ export interface SitePlugin {
     component: string;
     addon: string;
     /** What it adds to the app, by name: see the site's documentation for authors of plug-ins. */
-    handlers: Record<string, Record<string, unknown>>;
+    handlers: Record<string, Record<string, unknown> | null>;
     /** Texts by language; templates name them `plugin.ADDON.identifier`. */
     lang: Record<string, Record<string, string>>;
     methods: Record<string, (call: Call, args: Record<string, string>) => PluginContent>;
@@ -54,7 +54,7 @@ export async function collectPlugins(): Promise<void> {
 export const isServed = (plugins: readonly SitePlugin[], wanted: string) =>
     plugins.some(
         ({ component, handlers }) =>
-            component === wanted || Object.values(handlers).some((handler) => handler['brelvocomponent'] === wanted),
+            component === wanted || Object.values(handlers).some((handler) => handler?.['brelvocomponent'] === wanted),
     );
 
 /** A template with the name under which it is looked for first. */

@@ -93,6 +93,12 @@ test('the plug-in shows its activities, courses and blocks, also to those who op
     await expect(screen(app, 'course-module-index').last()).toContainText('Make fast.');
 });
 
+test('a link to an activity of the plug-in opens it, also right after the login', async ({ app, site }) => {
+    await logInSlowly(app, site);
+    const log = screen(app, 'site-plugins-module-index');
+    await followLink(app, site.control.findAddress('Log of the Petrel'), log.getByText('Wind from the west.'));
+});
+
 test('a course of a format that the plug-in brings opens as such at once', async ({ app, site }) => {
     site.control.installPlugins(['local_regatta']);
     const { id } = await getCourse(site, 'VOYAGE');

@@ -16,6 +16,8 @@ const tides: SitePlugin = {
     component: 'local_tides',
     addon: 'local_tides',
     handlers: {
+        // Its author has not got round to it.
+        almanac: null,
         tides: {
             delegate: 'CoreMainMenuDelegate',
             method: 'mobile_tides_view',

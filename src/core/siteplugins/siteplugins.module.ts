@@ -1,7 +1,9 @@
 import { inject, NgModule } from '@angular/core';
 
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CorePages } from '@navigation/pages';
 
+import { CoreSitePluginsModuleLinkHandler } from './providers/module-link-handler';
 import { CoreSitePluginsHelperProvider } from './providers/siteplugins-helper';
 
 const PAGES = {
@@ -18,6 +20,7 @@ declare module '@navigation/pages' {
 export class CoreSitePluginsModule {
     constructor() {
         inject(CorePages).register(PAGES);
+        inject(CoreContentLinksDelegate).registerHandler(inject(CoreSitePluginsModuleLinkHandler));
         // It listens for logins from now on.
         inject(CoreSitePluginsHelperProvider);
     }

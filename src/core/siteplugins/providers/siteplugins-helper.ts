@@ -69,9 +69,11 @@ export class CoreSitePluginsHelperProvider {
         if (site.isFeatureDisabled(`sitePlugin_${plugin.component}_${plugin.addon}`) || !plugin.handlers) {
             return false;
         }
-        plugin.parsedHandlers = this.textUtils.parseJSON(plugin.handlers, null, (error) =>
+        const handlers = this.textUtils.parseJSON<typeof plugin.parsedHandlers>(plugin.handlers, null, (error) =>
             this.logger.error('Error parsing site plugin handlers', error),
         );
+        // One that says nothing must not keep all others out.
+        plugin.parsedHandlers = Object.fromEntries(Object.entries(handlers ?? {}).filter(([, schema]) => schema));
 
         return Object.keys(plugin.parsedHandlers ?? {}).length > 0;
     }
