@@ -17,6 +17,14 @@ export class CorePageFocus {
     /** Pages on their way out, which can still be seen. */
     private readonly left = new WeakSet<Element>();
     private readonly titleChanges = new MutationObserver(() => this.nameWindow());
+    /** A page that opens again may take away what it gave the focus back to, once it has heard what is new. */
+    private readonly removals = new MutationObserver(() => {
+        if (!this.restored?.isConnected) {
+            this.removals.disconnect();
+            this.follow();
+        }
+    });
+    private restored?: HTMLElement;
     private title?: HTMLElement;
     private isAwaited = false;
 
@@ -38,6 +46,9 @@ export class CorePageFocus {
         const path = event.composedPath().filter((element) => element instanceof HTMLElement);
         const page = path.find((element) => element.matches(PAGE));
         const control = path.find((element) => element.matches(CONTROL));
+        if (control !== this.restored) {
+            this.removals.disconnect();
+        }
         if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
             this.lastUsed.set(page, control);
         }
@@ -103,6 +114,8 @@ export class CorePageFocus {
         if (control?.isConnected && isWelcome) {
             control.focus({ preventScroll: true });
             if (document.activeElement !== document.body && !this.isGone(document.activeElement!)) {
+                this.restored = control;
+                this.removals.observe(page!, { subtree: true, childList: true });
                 return;
             }
         }
