@@ -1,0 +1,63 @@
+import type { Locator, Page } from '@playwright/test';
+
+import { expect, screen, test, demoPassword } from './support.ts';
+
+/** Steps on until a control has the focus, as people do who cannot point at it. */
+async function stepTo(app: Page, control: Locator, key = 'Tab'): Promise<void> {
+    await expect(control).toBeVisible();
+    const hasFocus = () => control.evaluate((element) => element.matches(':focus, :focus-within'));
+    for (let steps = 0; !(await hasFocus()); steps++) {
+        expect(steps, `steps to ${control}`).toBeLessThan(120);
+        await app.keyboard.press(key);
+    }
+}
+
+async function press(app: Page, control: Locator, key = 'Enter'): Promise<void> {
+    await stepTo(app, control);
+    await app.keyboard.press(key);
+}
+
+/** The page on top has the focus at its title, so that the next step leads into it. */
+async function expectOpened(app: Page, page: Locator, name: string): Promise<void> {
+    await expect(page.locator('ion-title, h1').first()).toBeFocused();
+    await expect(app).toHaveTitle(`${name} – Quenlark`);
+}
+
+test('the keyboard alone leads from the login to work that is handed in, and each page has the focus', async ({ app, site }) => {
+    await expect(app.getByLabel('Site address')).toBeFocused();
+    await app.keyboard.type(site.url);
+    await app.keyboard.press('Enter');
+    await expect(app.getByLabel('Username')).toBeFocused();
+    await app.keyboard.type('student');
+    await stepTo(app, app.getByLabel('Password', { exact: true }));
+    await app.keyboard.type(demoPassword);
+    await app.keyboard.press('Enter');
+    const home = app
+        .locator('.ion-page:not(.ion-page-hidden)')
+        .filter({ has: app.locator('> ion-header ion-title') })
+        .first();
+    await expect(home.locator('ion-title').first()).toBeFocused();
+
+    const course = app.getByRole('button', { name: 'Life on the shore', exact: true });
+    await press(app, course);
+    const section = screen(app, 'course-section');
+    await expectOpened(app, section, 'Life on the shore');
+
+    const open = (name: string) => section.getByRole('button', { name: new RegExp(`^${name.replace('?', '\\?')}`) }).first();
+    const activity = (name: string) =>
+        screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+    await test.step('hand in', async () => {
+        const name = 'Your square metre';
+        await press(app, open(name));
+        await expectOpened(app, activity(name), name);
+        await press(app, activity(name).getByRole('button', { name: 'Add your work' }).first());
+        const form = app.locator('page-addon-mod-assign-edit');
+        await expect(form.locator('ion-title')).toBeFocused();
+        await stepTo(app, form.locator('[contenteditable=true]'));
+        await app.keyboard.type('Dear harbour master');
+        await stepTo(app, form.getByRole('button', { name: 'Save', exact: true }), 'Shift+Tab');
+        await app.keyboard.press('Enter');
+        await expect(activity(name)).toContainText('Dear harbour master');
+        await expect(activity(name).locator(':focus')).toHaveCount(1);
+    });
+});
