@@ -1,8 +1,19 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSiteClockProvider } from '@providers/site-clock';
+import { provideTesting } from '@testing/providers';
+
 import type { AddonModAssignAssign, AddonModAssignSubmissionAttempt } from './records';
 import { canSubmitOffline, isSubmissionOpen } from './statuses';
 
 const now = Math.floor(Date.now() / 1000);
 const [past, soon, later] = [now - 100, now + 100, now + 1000];
+
+beforeEach(() => {
+    TestBed.configureTestingModule({ providers: [provideTesting()] });
+    TestBed.inject(CoreSiteClockProvider);
+});
+
 const draft = { id: 1, attemptnumber: 0, timemodified: past, status: 'draft' };
 const submitted = { ...draft, status: 'submitted' };
 
