@@ -2,9 +2,11 @@ import { TestBed } from '@angular/core/testing';
 
 import { AddonModDataModule } from '@addon/mod/data/data.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
+import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
 import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
+import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
@@ -20,6 +22,7 @@ import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
@@ -27,9 +30,11 @@ describe('What was downloaded opens without a network', () => {
     const tests = useActivities(
         AddonModDataModule,
         AddonModFolderModule,
+        AddonModForumModule,
         AddonModGlossaryModule,
         AddonModImscpModule,
         AddonModLessonModule,
+        AddonModPageModule,
         AddonModQuizModule,
         AddonModQuizAccessRulesModule,
         AddonModResourceModule,
@@ -89,6 +94,42 @@ describe('What was downloaded opens without a network', () => {
             expect(await delegate.getModuleStatus(module, module.course!)).toBe('downloaded');
         },
     );
+
+    it('a page with a picture that is gone, by itself and without a warning', async () => {
+        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const module = await tests.getModule('Why there are tides');
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const files = await delegate.getModuleFiles(module, module.course!);
+        const gone = { fileurl: `${tests.site.url}/webservice/pluginfile.php/1/mod_page/content/1/gone.png` };
+        const download = (list: CoreWSExternalFile[]) => filepool.downloadPackage(tests.siteId, list, 'bvaModPage', module.id);
+
+        await expect(download([gone])).rejects.toBeDefined();
+        await download([...files, gone]);
+        expect(await delegate.getModuleStatus(module, module.course!)).toBe('downloaded');
+    });
+
+    it('after a question for its size that does not read ten years of posts first', async () => {
+        const module = await tests.getModule('Ten years of questions');
+        tests.site.control.forgetRequests();
+        const size = await TestBed.inject(CoreCourseModulePrefetchDelegate).getModuleDownloadSize(module, module.course!);
+        expect(size.total).toBe(false);
+        expect(tests.site.control.calls().filter((name) => /discussions?(_posts)?/.test(name)).length).toBe(1);
+    });
+
+    it('and frees of several activities what it says of them together, although they show the same picture', async () => {
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const folder = await tests.getModule('A folder');
+        const [{ fileurl }] = await delegate.getModuleFiles(folder, folder.course!);
+        tests.site.control.addToTexts(`<img src="${fileurl}">`);
+        const modules = [await prefetch('A glossary'), await prefetch('A content package'), await prefetch('A folder')];
+        const size = await delegate.getModulesDownloadedSize(modules, folder.course!);
+        const total = await filepool.getTotalSize(tests.siteId);
+        await Promise.all(modules.map((module) => delegate.removeModuleFiles(module, folder.course!)));
+
+        expect(await delegate.getSharedFiles(modules)).toEqual([]);
+        expect(total - (await filepool.getTotalSize(tests.siteId))).toBe(size);
+    });
 
     it.each(['the activity', 'all files'])('and counts as that no more when %s was deleted while it came', async (what) => {
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);

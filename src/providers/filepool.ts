@@ -11,6 +11,7 @@ import { CoreFilepoolNotices } from './filepool/notices';
 import { CoreFilepoolPackages } from './filepool/packages';
 import {
     CoreFilepoolComponentId,
+    CoreFilepoolComponentLink,
     CoreFilepoolCopy,
     CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
@@ -23,6 +24,7 @@ import {
     CoreFilepoolProgressListener,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
+    CoreFilepoolSharedFile,
 } from './filepool/records';
 import { CoreFilepoolStore } from './filepool/store';
 import { CoreFilepoolTexts } from './filepool/texts';
@@ -490,6 +492,11 @@ export class CoreFilepoolProvider {
     /** In bytes on the disk. */
     getFilesSizeByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
         return this.files.getFilesSizeByComponent(this.account(siteId), component, componentId);
+    }
+
+    /** The files that more than one of these components use. */
+    getSharedFiles(siteId: SiteId, owners: readonly CoreFilepoolComponentLink[]): Promise<CoreFilepoolSharedFile[]> {
+        return this.files.getSharedFiles(this.account(siteId), owners);
     }
 
     /** Completes when there is a file of the component, and fails when there is none. */

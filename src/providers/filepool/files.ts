@@ -17,11 +17,13 @@ import { CoreFilepoolIdentity } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import {
     CoreFilepoolComponentId,
+    CoreFilepoolComponentLink,
     CoreFilepoolCopy,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
+    CoreFilepoolSharedFile,
 } from './records';
 import { CoreFilepoolQueue } from './queue';
 import { CoreFilepoolStore } from './store';
@@ -348,7 +350,32 @@ export class CoreFilepoolFiles {
 
     /** In bytes on the disk; files that are gone count nothing. */
     async getFilesSizeByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
-        const entries = await this.store.getFilesByComponent(siteId, component, componentId);
+        return this.measure(await this.store.getFilesByComponent(siteId, component, componentId));
+    }
+
+    async getSharedFiles(siteId: string, owners: readonly CoreFilepoolComponentLink[]): Promise<CoreFilepoolSharedFile[]> {
+        const getKey = ({ component, componentId }: CoreFilepoolComponentLink) => `${component}#${componentId}`;
+        const indexes = new Map(owners.map((owner, index) => [getKey(owner), index]));
+        const users = new Map<string, number[]>();
+        for (const link of await this.store.getSharedLinks(siteId)) {
+            const index = indexes.get(getKey(link));
+            if (index !== undefined) {
+                users.set(link.fileId, [...(users.get(link.fileId) ?? []), index]);
+            }
+        }
+
+        return Promise.all(
+            [...users]
+                .filter(([, { length }]) => length > 1)
+                .map(async ([fileId, found]) => {
+                    const entry = await this.store.findFile(siteId, fileId);
+
+                    return { size: entry ? await this.measure([entry]) : 0, owners: found };
+                }),
+        );
+    }
+
+    private async measure(entries: readonly CoreFilepoolFileEntry[]): Promise<number> {
         const paths = entries.flatMap((entry) => this.store.getPaths(entry));
         const sizes = await Promise.all(paths.map((path) => this.files.getFileSize(path).catch(() => 0)));
 

@@ -97,6 +97,7 @@ export class CoreFilepoolLists {
         const { siteId, files, component, componentId, extra, onProgress } = list;
         await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
         let loaded = 0;
+        let withheld = 0;
         try {
             await Promise.all(
                 files.map((file) => {
@@ -107,6 +108,11 @@ export class CoreFilepoolLists {
                             loaded += fileProgress.loaded - fileLoaded;
                             fileLoaded = fileProgress.loaded;
                             onProgress?.({ packageDownload: true, loaded, fileProgress });
+                        }
+                    }).catch((error) => {
+                        // A broken picture is no reason to warn of a text, but with nothing at all there is nothing to read.
+                        if (!isWithheld(error) || ++withheld === files.length) {
+                            throw error;
                         }
                     });
                 }),

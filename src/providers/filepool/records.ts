@@ -10,6 +10,14 @@ export interface CoreFilepoolComponentLink {
     componentId: CoreFilepoolComponentId;
 }
 
+/** A file that several components use. */
+export interface CoreFilepoolSharedFile {
+    /** In bytes on the disk. */
+    size: number;
+    /** Their places in the list that was asked about. */
+    owners: number[];
+}
+
 /** What is known of a file before it is downloaded. A file record of a web service will do. */
 export type CoreFilepoolDownloadOptions = Pick<CoreWSExternalFile, 'timemodified' | 'isexternalfile' | 'repositorytype'> & {
     revision?: number;

@@ -169,6 +169,14 @@ export class CoreFilepoolStore {
         return (await this.getDb(siteId)).getRecords(LINKS_TABLE, { component, componentId: fixComponentId(componentId) });
     }
 
+    /** Who uses the files that several use. */
+    async getSharedLinks(siteId: string): Promise<CoreFilepoolLinksRecord[]> {
+        return (await this.getDb(siteId)).getRecordsSelect(
+            LINKS_TABLE,
+            `fileId IN (SELECT fileId FROM ${LINKS_TABLE} GROUP BY fileId HAVING COUNT(*) > 1)`,
+        );
+    }
+
     /** The files of a component that the pool holds. */
     async getFilesByComponent(
         siteId: string,

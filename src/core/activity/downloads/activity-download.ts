@@ -1,6 +1,7 @@
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '../classes/activity-records';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -96,9 +97,32 @@ export abstract class CoreCourseActivityDownload<
         return [...introFiles, ...files];
     }
 
-    /** The files that people have put into the activity, for those who want to know how large a download is. */
+    override async getDownloadSize(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreFileSizeSum> {
+        const { size, total } = await super.getDownloadSize(module, courseId, single, siteId);
+        const hasMore = await this.records
+            .get(courseId, module.id, { siteId })
+            .then((activity) => this.hasMoreFiles(activity, { cmId: module.id, siteId }))
+            .catch(() => true);
+
+        return { size, total: total && !hasMore };
+    }
+
+    /**
+     * The files that people have put into the activity, for those who want to know how large a download is. They wait for it before
+     * they can go on, and a course has many activities: no more than the beginning of a long list is read.
+     */
     protected async listFiles(_activity: Activity, _options: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
         return [];
+    }
+
+    /** Whether there may be files that `listFiles` left out. */
+    protected async hasMoreFiles(_activity: Activity, _options: CoreActivityWSOptions): Promise<boolean> {
+        return false;
     }
 
     invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {

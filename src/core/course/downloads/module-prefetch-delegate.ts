@@ -10,7 +10,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
 import { CoreCourseModuleListDownloads } from './list-downloads';
-import { CoreCourseModuleSizes } from './sizes';
+import { CoreCourseModuleSizes, CoreCourseSharedFile } from './sizes';
 import { CoreCourseModuleKey, CoreCourseModuleStatusCache } from './status-cache';
 import { CoreCourseModuleStatuses } from './statuses';
 import { CoreCourseModuleUpdatesCheck } from './updates';
@@ -205,6 +205,21 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
     /** What a module takes on the device: its files and what the site answered. */
     getModuleStoredSize(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<number> {
         return this.sizes.getStoredSize(module, courseId, this.account(siteId));
+    }
+
+    /** What the files of modules take together. */
+    getModulesDownloadedSize(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<number> {
+        return this.sizes.getSizeOfList(modules, courseId, false, this.account(siteId));
+    }
+
+    /** What modules take together: their files and what the site answered. */
+    getModulesStoredSize(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<number> {
+        return this.sizes.getSizeOfList(modules, courseId, true, this.account(siteId));
+    }
+
+    /** The files that more than one of these modules use. */
+    getSharedFiles(modules: CoreCourseModuleData[], siteId?: string): Promise<CoreCourseSharedFile[]> {
+        return this.sizes.getSharedFiles(modules, this.account(siteId));
     }
 
     getModuleFiles(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<CoreWSExternalFile[]> {

@@ -12,6 +12,20 @@ import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler'
 import { CoreCourseModuleData } from '../providers/records';
 import { CoreCourseModuleStatusCache } from './status-cache';
 
+/** A file that several modules use. */
+export interface CoreCourseSharedFile {
+    size: number;
+    moduleIds: number[];
+}
+
+/** What modules take together, by their ids: a file that several use is there once. */
+export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: readonly CoreCourseSharedFile[]): number {
+    const sum = [...sizes.values()].reduce((total, size) => total + size, 0);
+    const surplus = shared.map(({ size, moduleIds }) => size * Math.max(0, moduleIds.filter((id) => sizes.get(id)).length - 1));
+
+    return surplus.reduce((total, size) => total - size, sum);
+}
+
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */
 export class CoreCourseModuleSizes {
     private readonly filepool = inject(CoreFilepoolProvider);
@@ -96,6 +110,37 @@ export class CoreCourseModuleSizes {
         ]);
 
         return (Number(downloaded) || 0) + answers;
+    }
+
+    async getSharedFiles(modules: CoreCourseModuleData[], siteId: string): Promise<CoreCourseSharedFile[]> {
+        const owners = modules.flatMap((module) => {
+            const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+
+            return handler ? [this.delegate.getModuleKey(handler, module, siteId)] : [];
+        });
+        const files = await this.filepool.getSharedFiles(siteId, owners);
+
+        return files.map((file) => ({
+            size: file.size,
+            moduleIds: file.owners.map((index) => Number(owners[index].componentId)),
+        }));
+    }
+
+    /** @param withAnswers Whether to count what the site answered too, besides the files. */
+    async getSizeOfList(
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        withAnswers: boolean,
+        siteId: string,
+    ): Promise<number> {
+        const measure = (module: CoreCourseModuleData) =>
+            withAnswers ? this.getStoredSize(module, courseId, siteId) : this.getDownloadedSize(module, courseId, siteId);
+        const [sizes, shared] = await Promise.all([
+            Promise.all(modules.map(async (module) => [module.id, await measure(module)] as const)),
+            this.getSharedFiles(modules, siteId),
+        ]);
+
+        return sumStoredSizes(new Map(sizes), shared);
     }
 
     async getFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<CoreWSExternalFile[]> {

@@ -64,12 +64,16 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
     }
 
     protected override async listFiles(
-        { id, coursemodule }: AddonModDataDatabase,
+        { id }: AddonModDataDatabase,
         options: CoreActivityWSOptions,
     ): Promise<CoreWSExternalFile[]> {
-        const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, options.siteId);
+        return getFilesOf((await this.databases.getEntries(id, options)).entries);
+    }
 
-        return getFilesOf(await this.readEntries(id, groups.length ? groups.map((group) => group.id) : [0], options));
+    protected override async hasMoreFiles({ id }: AddonModDataDatabase, options: CoreActivityWSOptions): Promise<boolean> {
+        const { entries, totalcount } = await this.databases.getEntries(id, options);
+
+        return entries.length < totalcount;
     }
 
     /** Some are for several groups. */

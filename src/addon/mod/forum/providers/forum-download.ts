@@ -10,7 +10,13 @@ import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 
 import { AddonModForumProvider } from './forum';
-import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost, AddonModForumReadOptions } from './records';
+import {
+    AddonModForumData,
+    AddonModForumDiscussion,
+    AddonModForumDiscussionsPage,
+    AddonModForumPost,
+    AddonModForumReadOptions,
+} from './records';
 
 /** How many pages of discussions are kept in the user's order: those that anybody is likely to look for on the way. */
 const PAGES = 5;
@@ -59,11 +65,26 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
     }
 
     protected override async listFiles(forum: AddonModForumData, options: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
-        return this.getFilesOf((await this.readPosts(await this.readDiscussions(forum, options), options)).posts);
+        return this.getFilesOf((await this.readFirst(forum, options)).discussions);
     }
 
-    private getFilesOf(posts: AddonModForumPost[]): CoreWSExternalFile[] {
-        return posts.flatMap(({ attachments = [], message, messageinlinefiles }) => [
+    protected override async hasMoreFiles(forum: AddonModForumData, options: CoreActivityWSOptions): Promise<boolean> {
+        const { canLoadMore, discussions } = await this.readFirst(forum, options);
+
+        return canLoadMore || discussions.some(({ numreplies }) => Number(numreplies));
+    }
+
+    /** The discussions that stand first come with the files of their first posts. */
+    private async readFirst({ id }: AddonModForumData, options: CoreActivityWSOptions): Promise<AddonModForumDiscussionsPage> {
+        const { value } = await this.forums.getChosenSortOrder(options.siteId);
+
+        return this.forums.getDiscussions(id, { ...options, sortOrder: value });
+    }
+
+    private getFilesOf(
+        posts: Partial<Pick<AddonModForumPost, 'attachments' | 'message' | 'messageinlinefiles'>>[],
+    ): CoreWSExternalFile[] {
+        return posts.flatMap(({ attachments = [], message = '', messageinlinefiles }) => [
             ...(attachments as CoreWSExternalFile[]),
             ...(messageinlinefiles ?? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
         ]);

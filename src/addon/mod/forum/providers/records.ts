@@ -51,6 +51,9 @@ export interface AddonModForumDiscussion {
     numreplies: number | string;
     numunread?: number | string;
     message?: string;
+    /** Those of its first post. */
+    attachments?: AddonModForumPost['attachments'];
+    messageinlinefiles?: AddonModForumPost['messageinlinefiles'];
     locked?: boolean;
     pinned?: boolean;
     starred?: boolean;

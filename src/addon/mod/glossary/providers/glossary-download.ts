@@ -59,7 +59,13 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
         { id }: AddonModGlossaryGlossary,
         options: CoreActivityWSOptions,
     ): Promise<CoreWSExternalFile[]> {
-        return this.getFilesOf(await this.glossaries.getAllEntries(id, BROWSE_BY_LETTER, options), options.siteId!);
+        return this.getFilesOf((await this.glossaries.getEntries(id, BROWSE_BY_LETTER, 0, options)).entries, options.siteId!);
+    }
+
+    protected override async hasMoreFiles({ id }: AddonModGlossaryGlossary, options: CoreActivityWSOptions): Promise<boolean> {
+        const { count, entries } = await this.glossaries.getEntries(id, BROWSE_BY_LETTER, 0, options);
+
+        return entries.length < Number(count);
     }
 
     private async downloadComments(

@@ -57,8 +57,13 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<number> {
         const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+        const [packageSize, filesSize] = await Promise.all([
+            this.files.getFileSize(path).catch(() => 0),
+            // The pictures of its description.
+            this.filepoolProvider.getFilesSizeByComponent(siteId, this.component, module.id),
+        ]);
 
-        return this.files.getFileSize(path).catch(() => 0);
+        return packageSize + filesSize;
     }
 
     async removeFiles(
@@ -112,12 +117,26 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         }
         const { siteId } = options;
         await Promise.all([
-            this.scorms.getScos(scorm.id, options),
-            this.scorms.getAccessInformation(scorm.id, options),
-            this.downloadAttempts(scorm.id, options),
+            this.readState(scorm, options),
             this.isPackageNeeded(scorm, module, siteId).then((isNeeded) =>
                 isNeeded ? this.downloadPackage(scorm, module, siteId) : undefined,
             ),
+        ]);
+    }
+
+    /** Packages that cannot play here still show how the user stands. */
+    protected override async readOverview(scorm: AddonModScormRecord, options: CoreCourseDownloadOptions): Promise<void> {
+        // Of one that is not open the site says no more.
+        if (!scorm.warningMessage) {
+            await this.readState(scorm, options);
+        }
+    }
+
+    private async readState({ id }: AddonModScormRecord, options: CoreCourseDownloadOptions): Promise<void> {
+        await Promise.all([
+            this.scorms.getScos(id, options),
+            this.scorms.getAccessInformation(id, options),
+            this.downloadAttempts(id, options),
         ]);
     }
 

@@ -17,6 +17,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseSharedFile, sumStoredSizes } from '@core/course/downloads/sizes';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreCourseModuleData, CoreCourseSection } from '@core/course/providers/records';
@@ -81,8 +82,9 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     private readonly allSections = signal<readonly CoreCourseSection[]>([]);
     /** By the id of the module. */
     private readonly sizes = signal<ReadonlyMap<number, number>>(new Map());
+    private readonly sharedFiles = signal<readonly CoreCourseSharedFile[]>([]);
     protected readonly sections = computed(() => this.findStored());
-    protected readonly totalSize = computed(() => sum(this.sections()));
+    protected readonly totalSize = computed(() => this.sum(this.sections().flatMap(({ modules }) => modules)));
     protected readonly loaded = signal(false);
     /** How often the user has deleted something here. */
     private deletionCount = 0;
@@ -129,19 +131,23 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
         try {
             const sections = await this.courseProvider.getSections(courseId, false, true, undefined, this.siteId);
             const modules = this.courseProvider.getSectionsModules(sections);
-            const sizes = await Promise.all(
-                modules.map(async (module) => {
-                    const size = await this.prefetchDelegate.getModuleStoredSize(module, courseId, this.siteId);
+            const [sharedFiles, sizes] = await Promise.all([
+                this.prefetchDelegate.getSharedFiles(modules, this.siteId),
+                Promise.all(
+                    modules.map(async (module) => {
+                        const size = await this.prefetchDelegate.getModuleStoredSize(module, courseId, this.siteId);
 
-                    return [module.id, size || 0] as const;
-                }),
-            );
+                        return [module.id, size || 0] as const;
+                    }),
+                ),
+            ]);
             if (deletionCount !== this.deletionCount) {
                 // What was measured may be gone.
                 return await this.load();
             }
             this.allSections.set(sections);
             this.sizes.set(new Map(sizes));
+            this.sharedFiles.set(sharedFiles);
             await this.markAsNotDownloadedIfEmpty();
         } catch (error) {
             this.screen.showLoadError(error, 'addon.storagemanager.couldnotmeasure', this.sections().length > 0);
@@ -171,12 +177,12 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
                     }))
                     .filter(({ totalSize }) => totalSize);
 
-                return { section, modules, totalSize: sum(modules) };
+                return { section, modules, totalSize: this.sum(modules) };
             })
             .filter(({ modules }) => modules.length);
     }
-}
 
-function sum(parts: readonly { totalSize: number }[]): number {
-    return parts.reduce((total, { totalSize }) => total + totalSize, 0);
+    private sum(modules: readonly StoredModule[]): number {
+        return sumStoredSizes(new Map(modules.map(({ module, totalSize }) => [module.id, totalSize])), this.sharedFiles());
+    }
 }

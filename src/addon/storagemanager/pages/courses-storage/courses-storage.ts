@@ -158,12 +158,12 @@ export class AddonStorageManagerCoursesStoragePage {
 
     private async calculateDownloadedCourseSize(courseId: number): Promise<number> {
         const sections = await this.courseProvider.getSections(courseId, false, false, undefined, this.siteId);
-        const modules = this.courseProvider.getSectionsModules(sections);
-        const sizes = await Promise.all(
-            modules.map((module) => this.prefetchDelegate.getModuleStoredSize(module, courseId, this.siteId)),
-        );
 
-        return sizes.reduce((sum, size) => sum + (size || 0), 0);
+        return this.prefetchDelegate.getModulesStoredSize(
+            this.courseProvider.getSectionsModules(sections),
+            courseId,
+            this.siteId,
+        );
     }
 
     private async onCourseUpdated(courseId: number, status: string): Promise<void> {
