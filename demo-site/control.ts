@@ -198,6 +198,13 @@ export class Control {
         return this.site.state.moduleCalled(name).id;
     }
 
+    /** What the learners of a course can open. */
+    findActivities(course: number): { name: string; modname: string }[] {
+        return [...this.site.state.modules.values()]
+            .filter((module) => module.course === course && module.visible && !module.restriction && module.modname !== 'label')
+            .map(({ name, modname }) => ({ name, modname }));
+    }
+
     /** The address of the activity's page on the site. */
     findAddress(name: string): string {
         const { id, modname } = this.site.state.moduleCalled(name);

@@ -1,0 +1,66 @@
+import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreFilepoolProvider } from '@providers/filepool';
+
+import { Crawl } from './crawl.ts';
+import { offerServices } from './services.ts';
+import { courseButton, expect, goOffline, logInAs, screen, test } from './support.ts';
+
+const COURSE = 2;
+/** Nobody can be asked for the password of one lesson among many, so that one does not come with a course. */
+const LOCKED = 'The pilot’s lesson';
+/** Otherwise one activity of each kind. */
+const isWhole = process.env['E2E_TRAIN'] === 'all';
+
+test('a large course that was never opened is downloaded from the list, opens whole without a network, and frees what it says', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(isWhole ? 3_600_000 : 600_000);
+    await offerServices(app);
+    await logInAs(app, site);
+    const card = app
+        .locator('article.core-course-card')
+        .filter({ has: courseButton(app) })
+        .first();
+    await card.getByRole('button', { name: /^Options of/ }).click();
+    await app.locator('ion-popover').getByText('Download the course').click();
+    const question = app.locator('ion-alert');
+    await expect(question).toContainText('You are about to download');
+    await question.getByRole('button', { name: 'OK' }).click();
+    await expect(card.getByLabel('Downloaded', { exact: true })).toBeVisible({ timeout: 600_000 });
+
+    await goOffline(app);
+    const course = screen(app, 'course-section');
+    const all = site.control.findActivities(COURSE).filter(({ name }) => name !== LOCKED);
+    const chosen = isWhole ? all : [...new Map(all.map((activity) => [activity.modname, activity])).values()];
+    const crawl = new Crawl(app, async () => {
+        await app.reload();
+        await courseButton(app).first().click();
+        await course.getByRole('button', { name: 'Between the tides' }).click();
+        await app.locator('ion-modal').getByText('All sections', { exact: true }).click();
+        // The list grows by itself.
+        await expect(course.getByText('Why there are tides').first()).toBeVisible();
+        await expect(course.locator('.core-course-more')).toHaveCount(0);
+    });
+    await crawl.run((name) => chosen.some((activity) => name.startsWith(activity.name)), isWhole ? Infinity : 3);
+    expect(crawl.faults).toEqual([]);
+
+    // What still plays is not deleted.
+    await app.reload();
+    await expect(courseButton(app).first()).toBeVisible();
+    const { freed, shown } = await app.evaluate(async (courseId) => {
+        const delegate = findService<CoreCourseModulePrefetchDelegate>('getModulesDownloadedSize');
+        const filepool = findService<CoreFilepoolProvider>('getTotalSize');
+        const courses = findService<CoreCourseProvider>('getSectionsModules');
+        const modules = courses.getSectionsModules(await courses.getSections(courseId));
+        const shown = await delegate.getModulesDownloadedSize(modules, courseId);
+        const total = await filepool.getTotalSize(undefined);
+        await findService<CoreCourseHelperProvider>('deleteCourseFiles').deleteCourseFiles(courseId);
+
+        return { freed: total - (await filepool.getTotalSize(undefined)), shown };
+    }, COURSE);
+    expect(shown).toBeGreaterThan(100_000);
+    expect(freed).toBe(shown);
+});
