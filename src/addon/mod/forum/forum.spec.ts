@@ -197,7 +197,8 @@ describe('Forums', () => {
             setOnline(true);
 
             return [
-                shown[0].posts.map(({ subject }) => subject),
+                // Their order goes by the second in which each was written.
+                shown[0].posts.toSorted((a, b) => a.id - b.id).map(({ subject }) => subject),
                 shown[1].discussions.filter(({ discussion }) => discussion === discussionid).map(({ subject }) => subject),
             ];
         };
