@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import { CoreFileProvider } from '@providers/file';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -8,10 +10,18 @@ import { setOnline } from '@testing/network';
 import { createBrowser } from './classes/browse';
 import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryModule } from './glossary.module';
-import { AddonModGlossaryListedEntry, BROWSE_BY_LETTER, findDividers, getBrowseModes } from './providers/browse-modes';
+import {
+    AddonModGlossaryListedEntry,
+    BROWSE_BY_LETTER,
+    findDividers,
+    getBrowseModes,
+    NEWEST_FIRST,
+} from './providers/browse-modes';
 import { AddonModGlossaryProvider } from './providers/glossary';
 import { AddonModGlossaryProviderForScripts } from './providers/glossary-for-scripts';
+import { AddonModGlossaryHelperProvider } from './providers/glossary-helper';
 import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-offline';
+import { AddonModGlossaryOfflineProviderForScripts } from './providers/glossary-offline-for-scripts';
 import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
@@ -116,6 +126,31 @@ describe('Glossaries', () => {
         expect(await replace()).toBeGreaterThan(0);
         expect(await entries.getAll({}, tests.siteId)).toEqual([]);
         expect(await glossaries.isConceptStored(glossary.id, 'Ebb', tests.siteId)).toBe(false);
+    });
+
+    it('send the files that a script stores with a new entry', async () => {
+        const { glossary, glossaries, sync } = await open('A glossary');
+        const helper = TestBed.inject(AddonModGlossaryHelperProvider);
+        const chart = await TestBed.inject(CoreFileProvider).writeFile('tmp/chart.txt', 'Shoals');
+        const entry = [glossary.id, 'Shoal', 7] as const;
+        const attachments = await helper.uploadOrStoreFiles(...entry, [chart], true);
+        expect(await helper.getStoredFiles(...entry)).toMatchObject([{ name: 'chart.txt' }]);
+        const offline = TestBed.inject(AddonModGlossaryOfflineProviderForScripts);
+        await offline.addNewEntry(glossary.id, 'Shoal', 'Shallow', 0, {}, attachments as CoreFileUploaderOfflineFiles, 7);
+        await sync.syncActivity(glossary.id);
+        const { entries } = await glossaries.getEntries(glossary.id, NEWEST_FIRST, 0);
+        const sent = entries.find(({ concept }) => concept === 'Shoal');
+        expect(sent?.attachments).toMatchObject([{ filename: 'chart.txt' }]);
+        await expect(helper.getStoredFiles(...entry)).rejects.toBeDefined();
+        await helper.deleteStoredFiles(...entry);
+
+        const text = { concept: 'Shoal', definition: '' };
+        expect([
+            helper.hasEntryDataChanged({ concept: '', definition: '' }, []),
+            helper.hasEntryDataChanged({ concept: '', definition: '' }, [chart]),
+            helper.hasEntryDataChanged(text, [chart], { ...text, files: [chart] }),
+            helper.hasEntryDataChanged(text, [], { ...text, files: [chart] }),
+        ]).toEqual([false, true, false, true]);
     });
 
     it('leave links without an entry to the whole glossary', () => {
