@@ -129,6 +129,22 @@ describe('the plug-ins of a site', () => {
         expect(countInits()).toBeGreaterThan(count);
     });
 
+    it('may be what work waits for when the site could not say which it has', async () => {
+        const loading = TestBed.inject(CoreSitePluginsLoading);
+        const mayHave = async () => {
+            await loading.waitFetchPlugins();
+
+            return loading.mayHave('qtype_signal', TestBed.inject(CoreSitesProvider).getCurrentSiteId());
+        };
+        demo.control.fail('cut', 'tool_mobile_get_plugins_supporting_mobile');
+        await logIn(demo.url);
+        expect(await mayHave()).toBe(true);
+        await TestBed.inject(CoreSitesProvider).logout();
+        demo.control.behave();
+        await logIn(demo.url);
+        expect(await mayHave()).toBe(false);
+    });
+
     it('cost a site nothing that has none, or has switched them off', async () => {
         const loading = TestBed.inject(CoreSitePluginsLoading);
         await logIn(demo.url);

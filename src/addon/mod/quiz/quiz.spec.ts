@@ -4,8 +4,10 @@ import { TestBed } from '@angular/core/testing';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionNamedValue } from '@core/question/providers/records';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider } from '@providers/file';
@@ -366,6 +368,27 @@ describe('An attempt that is made offline', () => {
         await expect(sync(play)).rejects.toThrow('still on this device');
         expect(await getRefused(play)).toEqual([]);
         expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).not.toEqual({});
+    });
+
+    it('waits for a plug-in that failed to load, and for none that the site no longer has', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
+        const { type } = questions.find(({ slot }) => slot === 1)!;
+        const plugins = TestBed.inject(CoreSitePluginsLoading);
+        vi.spyOn(TestBed.inject(CoreQuestionDelegate), 'isTypeKnown').mockImplementation((other) => other !== type);
+        setOnline(true);
+        plugins.setPluginsFetched(false);
+        await expect(sync(play)).rejects.toThrow('still on this device');
+
+        plugins.setPluginsFetched();
+        const isListed = vi.spyOn(plugins, 'sitePluginPromiseExists');
+        isListed.mockImplementation((component) => component === `qtype_${type}`);
+        await expect(sync(play)).rejects.toThrow('still on this device');
+        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).not.toEqual({});
+
+        isListed.mockReturnValue(false);
+        expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
     });
 
     it('is handed in with what the site has when its time was over before the last answers arrived', async () => {

@@ -15,6 +15,7 @@ export class CoreSitePluginsLoading {
     private readonly events = inject(CoreEventsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private arePluginsFetched = false;
+    private arePluginsKnown = true;
     private pluginsFetched = Promise.withResolvers<void>();
 
     constructor() {
@@ -48,8 +49,10 @@ export class CoreSitePluginsLoading {
         await this.sitePluginPromises.get(component);
     }
 
-    setPluginsFetched(): void {
+    /** @param areKnown Whether the site has said which it has. */
+    setPluginsFetched(areKnown = true): void {
         this.arePluginsFetched = true;
+        this.arePluginsKnown = areKnown;
         this.pluginsFetched.resolve();
     }
 
@@ -58,6 +61,14 @@ export class CoreSitePluginsLoading {
         const isLoading = this.hasSitePluginsLoaded && !this.sitePluginsFinishedLoading;
 
         return !this.sites.isCurrentSite(siteId) || !this.arePluginsFetched || isLoading;
+    }
+
+    /**
+     * Whether a component that the app lacks may belong to a plug-in of the account: also one that failed to load, and comes with the next
+     * start. Work that needs it has to wait.
+     */
+    mayHave(component: string, siteId: string): boolean {
+        return this.mayBringMore(siteId) || !this.arePluginsKnown || this.sitePluginPromiseExists(component);
     }
 
     /** Completes when it is known which plugins the current site has. */

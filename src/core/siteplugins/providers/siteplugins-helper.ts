@@ -81,14 +81,17 @@ export class CoreSitePluginsHelperProvider {
     private async loadPluginsOf(siteId: string): Promise<void> {
         const login = (this.login = Symbol(siteId));
         const isLeft = () => this.login !== login;
+        let areKnown = false;
         try {
             const plugins = await this.fetchSitePlugins(siteId);
+            areKnown = !plugins.length;
             const loader = plugins.length && !isLeft() && (await this.getLoader());
             if (!loader || isLeft()) {
                 return;
             }
             this.owner = siteId;
             const loaded = loader.loadSitePlugins(plugins);
+            areKnown = true;
             this.loading.setPluginsFetched();
             await loaded.catch((error) => this.logger.error('Error loading site plugins', error));
             if (!isLeft()) {
@@ -99,7 +102,7 @@ export class CoreSitePluginsHelperProvider {
         } finally {
             // Whoever logs in next waits for their own site.
             if (!isLeft()) {
-                this.loading.setPluginsFetched();
+                this.loading.setPluginsFetched(areKnown);
             }
         }
     }

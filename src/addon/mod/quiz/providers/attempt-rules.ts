@@ -38,7 +38,7 @@ export class AddonModQuizAttemptRules {
     ): Promise<{ answer: T; preflightData: AddonModQuizPreflightData }> {
         const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
         const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
-        if (this.plugins.mayBringMore(siteId) && activerulenames.some((rule) => !this.rules.hasHandler(rule))) {
+        if (activerulenames.some((rule) => !this.rules.hasHandler(rule) && this.plugins.mayHave(rule, siteId))) {
             // Without what it adds, the site would refuse the answers.
             throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
         }

@@ -235,7 +235,9 @@ export class AddonModQuizAttemptSender {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
             const hasAnswer = Object.keys(own).some((name) => !/^[:-]/.test(name));
-            if (question && hasAnswer && !this.types.isTypeKnown(question.type) && this.plugins.mayBringMore(owner.siteId!)) {
+            const isReadable = ({ type }: AddonModQuizQuestionWSData) =>
+                this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, owner.siteId!);
+            if (question && hasAnswer && !isReadable(question)) {
                 // Its plug-in may have stored something beside the answers, such as files.
                 throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
             }
