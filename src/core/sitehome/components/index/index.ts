@@ -84,6 +84,8 @@ export class CoreSiteHomeIndexComponent implements OnInit {
         this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void takeInPlugins(), this.site?.getId());
     }
 
+    private isVisitLogged = false;
+
     async ngOnInit(): Promise<void> {
         await this.loadContent();
         this.dataLoaded.set(true);
@@ -109,9 +111,13 @@ export class CoreSiteHomeIndexComponent implements OnInit {
             }
             this.section.set(section);
             this.screen.loadError.set('');
-            this.courseProvider
-                .logView(this.siteHomeId, undefined, this.site?.getId(), this.site?.getSiteName())
-                .catch(() => undefined);
+            // What comes later, as a plug-in does, is no second visit.
+            if (!this.isVisitLogged) {
+                this.isVisitLogged = true;
+                this.courseProvider
+                    .logView(this.siteHomeId, undefined, this.site?.getId(), this.site?.getSiteName())
+                    .catch(() => undefined);
+            }
         } catch (error) {
             this.screen.showLoadError(error, 'core.course.couldnotloadsectioncontent', this.hasContent());
         }
