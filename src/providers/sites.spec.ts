@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSite, CoreSiteInfo, CoreSiteLocalMobileResult } from './site';
+import { SQLiteDB } from '@classes/sqlitedb';
 import { DeviceCredentials } from '@device/credentials';
 import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';
@@ -13,7 +14,10 @@ import { CoreFileProvider } from './file';
 import { CoreFilepoolProvider } from './filepool';
 import { CoreSitesProvider } from './sites';
 import { withOwnAddress } from './sites/identity';
+import { CoreSiteRegistry } from './sites/registry';
 import { CoreDomUtilsProvider } from './utils/dom';
+
+const original = SQLiteDB.prototype.updateRecords;
 
 /** The databases as an app sees them that is killed after some more transactions. */
 class DyingDatabases extends DeviceDatabases {
@@ -158,6 +162,60 @@ describe('CoreSitesProvider', () => {
         await expect(site.getLocalSiteConfig('draft')).resolves.toBe(textOf(address) + mail);
         await expect(TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, address + file)).resolves.toBe(path);
         await expect(site.fetchSiteInfo()).resolves.toMatchObject({ username: 'student' });
+    });
+
+    it.each([
+        ['to another host', '', ''],
+        ['into a folder', '', '/learn'],
+        ['out of a folder', '/learn', ''],
+    ])('finds what was downloaded after a site had moved %s, before its account went along', async (_, oldFolder, folder) => {
+        const id = await logIn(school.url);
+        const old = `https://school.example${oldFolder}`;
+        const address = folder || oldFolder ? `https://school.example${folder}` : 'https://new.example';
+        const file = '/webservice/pluginfile.php/5/mod_resource/content/1/tides.pdf';
+        const pool = () => TestBed.inject(CoreFilepoolProvider);
+        await appDb().updateRecords('sites_2', { siteUrl: old }, { id });
+        startApp();
+
+        // The site has told the object, and nobody else.
+        let site = await sites.getSite(id);
+        site.siteUrl = address;
+        const fileId = await pool().getFilePathByUrl(id, address + file);
+        await site.getDb().insertRecord('filepool_files', {
+            fileId,
+            url: address + file,
+            stale: 0,
+            downloadTime: 1,
+            isexternalfile: 0,
+            path: fileId,
+        });
+        await site.setLocalSiteConfig('draft', `${old}/a ${address}/b`);
+        await TestBed.inject(CoreSiteRegistry).move(id, address);
+
+        startApp();
+        site = await sites.getSite(id);
+        expect(site.getURL()).toBe(address);
+        await expect(pool().getFilePathByUrl(id, address + file)).resolves.toBe(fileId);
+        await expect(site.getLocalSiteConfig('draft')).resolves.toBe(`${address}/a ${address}/b`);
+    });
+
+    it('finds downloads from before a move that was stopped halfway', async () => {
+        const id = await logIn(school.url);
+        const file = '/webservice/pluginfile.php/5/mod_resource/content/1/tides.pdf';
+        const path = await TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, school.url + file);
+        const entry = { fileId: path, url: school.url + file, stale: 0, downloadTime: 1, isexternalfile: 0, path };
+        await (await sites.getSite(id)).getDb().insertRecord('filepool_files', entry);
+
+        const address = 'https://new.example/learn';
+        const update = vi.spyOn(SQLiteDB.prototype, 'updateRecords').mockImplementation(function (this: SQLiteDB, ...args) {
+            return 'siteUrl' in args[1] && args[1]['siteUrl'] ? Promise.reject(new Error('Killed')) : original.apply(this, args);
+        });
+        await expect(TestBed.inject(CoreSiteRegistry).move(id, address)).rejects.toThrow('Killed');
+        update.mockRestore();
+
+        startApp();
+        await TestBed.inject(CoreSiteRegistry).move(id, address);
+        await expect(TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, address + file)).resolves.toBe(path);
     });
 
     it('finds the account of an archive that lies below another site', async () => {

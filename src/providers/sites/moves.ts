@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 import { CoreAppProvider } from '@providers/app';
+import { FILES_TABLE } from '@providers/filepool/tables';
 
 import { CoreSite } from '../site';
 
@@ -9,6 +10,20 @@ import { CoreSite } from '../site';
 @Service()
 export class CoreSiteMoves {
     private readonly app = inject(CoreAppProvider);
+
+    /**
+     * Whether most of what was downloaded is known by the new address already: accounts did not always go along when their site moved,
+     * and then only their files did.
+     */
+    async hasFilesOf(site: CoreSite, from: string, to: string): Promise<boolean> {
+        const files = await site.getDb().getRecordsSql<{ url: string }>(`SELECT url FROM ${FILES_TABLE}`);
+        // One address may lie below the other.
+        const addresses = [from, to].sort((one, other) => other.length - one.length);
+        const owners = files.map(({ url }) => addresses.find((address) => url.startsWith(`${address}/`)));
+        const count = (address: string) => owners.filter((owner) => owner === address).length;
+
+        return count(to) > count(from);
+    }
 
     /**
      * Answers of the site, drafts and waiting work hold addresses of its files and pages, which would lead nowhere, or to whoever has
@@ -30,6 +45,12 @@ export class CoreSiteMoves {
         );
         // With the slash: "school.example" begins the names of other hosts too. Sites may write JSON with escaped ones.
         const [old, escapedOld, fresh, escapedFresh] = [from, to].flatMap((url) => [`${url}/`, `${url}/`.replaceAll('/', '\\/')]);
+        const steps = [old, fresh, escapedOld, escapedFresh];
+        if (fresh.startsWith(old)) {
+            // What is new already holds the old address too, and must not get the folder twice.
+            steps.unshift(fresh, old, escapedFresh, escapedOld);
+        }
+        const replaced = (column: string) => 'replace('.repeat(steps.length / 2) + column + ', ?, ?)'.repeat(steps.length / 2);
         await db.executeBatch(
             columns
                 .filter(({ isKey, hasSite }) => !isKey && (!siteId || hasSite))
@@ -37,10 +58,10 @@ export class CoreSiteMoves {
                     const [table, column] = [owner, name].map((text) => `"${text.replaceAll('"', '""')}"`);
 
                     return [
-                        `UPDATE ${table} SET ${column} = replace(replace(${column}, ?, ?), ?, ?)
+                        `UPDATE ${table} SET ${column} = ${replaced(column)}
                          WHERE typeof(${column}) = 'text' AND (instr(${column}, ?) OR instr(${column}, ?))
                          ${siteId ? 'AND siteId = ?' : ''}`,
-                        [old, fresh, escapedOld, escapedFresh, old, escapedOld, ...(siteId ? [siteId] : [])],
+                        [...steps, old, escapedOld, ...(siteId ? [siteId] : [])],
                     ];
                 }),
         );

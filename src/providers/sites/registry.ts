@@ -134,8 +134,13 @@ export class CoreSiteRegistry {
         // The site itself may have told the object already.
         const { siteUrl: from } = await this.accounts.get(site.getId());
         if (from !== siteUrl) {
+            if (!site.firstUrl && !(await this.moves.hasFilesOf(site, from, siteUrl))) {
+                // Noted first: the rewriting may be stopped, and takes away what tells this.
+                site.firstUrl = from;
+                await this.accounts.update(site.getId(), { firstUrl: from });
+            }
             await this.moves.rewrite(site, from, siteUrl);
-            site.firstUrl ??= from;
+            site.firstUrl ??= siteUrl;
         }
         site.siteUrl = siteUrl;
     }

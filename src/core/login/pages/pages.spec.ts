@@ -1,5 +1,6 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormGroup } from '@angular/forms';
 
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreModals } from '@navigation/modals';
@@ -240,6 +241,27 @@ describe('Login pages', () => {
         const covered = open();
         covered.ionViewDidLeave();
         await vi.waitUntil(() => !covered.showForgottenPassword());
+    });
+
+    it.each([
+        ['http://school.example', 'https://school.example', 'https://school.example'],
+        ['http://school.example', 'http://www.school.example', 'http://www.school.example'],
+        ['https://school.example', 'http://school.example', 'https://school.example'],
+    ])('sends the password for %s, which is at %s now, to %s', async (infoSiteUrl, siteUrl, address) => {
+        const siteId = await logIn(school.url);
+        const site = await sites.getSite(siteId);
+        site.siteUrl = infoSiteUrl;
+        site.setInfo({ ...site.getInfo()!, siteurl: infoSiteUrl });
+        vi.spyOn(site, 'getPublicConfig').mockRejectedValue(undefined);
+        const send = vi.spyOn(sites, 'getUserToken').mockReturnValue(new Promise(() => undefined));
+        const page = create(CoreLoginReconnectPage, { siteId, infoSiteUrl, siteUrl }).componentInstance as unknown as Members<
+            CoreLoginReconnectPage,
+            { site(): unknown; credForm: FormGroup }
+        >;
+        await vi.waitUntil(() => page.site());
+        page.credForm.setValue({ password: 'secret' });
+        void page.login();
+        expect(send).toHaveBeenCalledExactlyOnceWith(address, 'student', 'secret');
     });
 
     it('leaves no other account when it hears late that a site tells no policy', async () => {

@@ -26,7 +26,7 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
-import { isSameSite } from '@providers/sites/identity';
+import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
@@ -86,6 +86,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     protected readonly isLoggedOut = !!this.sites.getCurrentSite()?.isLoggedOut();
 
     private username = '';
+    private hasMoved = false;
     private config?: CoreSitePublicConfig;
     private eventThrown = false;
     private viewLeft = false;
@@ -99,11 +100,16 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
         const info = site.getInfo();
         this.username = info?.username ?? '';
+        const known = [this.infoSiteUrl(), site.getURL()];
+        const addresses = [this.siteUrl() ?? known[0], ...known];
+        // An old address, be it only without "www.", loses what is posted. No password goes unencrypted where it did not before.
+        const address = addresses.find(isPrivate) ?? addresses[0];
+        this.hasMoved = known.some((url) => url !== address);
         this.site.set({
             fullname: info?.fullname,
             avatar: info?.userpictureurl,
             name: site.getSiteName(),
-            url: this.hasMoved() ? this.siteUrl()! : (info?.siteurl ?? site.getURL()),
+            url: address,
         });
         const isDefaultPicture = info?.userpictureurl?.startsWith(`${info.siteurl}/theme/image.php`);
         this.showSiteAvatar.set(!!info?.userpictureurl && !isDefaultPicture && !this.loginHelper.getFixedSites()?.length);
@@ -193,17 +199,10 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
     }
 
-    private hasMoved(): boolean {
-        const siteUrl = this.siteUrl();
-
-        return !!siteUrl && !isSameSite(siteUrl, this.infoSiteUrl());
-    }
-
     /** Stores the new session, and opens the page that was wanted. */
     private async goOn({ token, privateToken }: CoreSiteUserTokenResult, siteUrl: string, password: string): Promise<void> {
         const isOwn = await this.sites.isTokenOf(this.siteId(), siteUrl, token);
-        const hasMoved = this.hasMoved();
-        if (!isOwn || hasMoved) {
+        if (!isOwn || this.hasMoved) {
             const oauthId = isOwn ? (await this.sites.getSite(this.siteId())).getOAuthId() : undefined;
             await this.sites.newSite(siteUrl, token, privateToken, true, oauthId, isOwn ? this.siteId() : undefined);
         } else {
@@ -218,7 +217,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
 
         try {
-            if (!hasMoved) {
+            if (!this.hasMoved) {
                 // The site may offer other functions than before.
                 await this.sites.updateSiteInfoByUrl(this.infoSiteUrl(), this.username);
             }
