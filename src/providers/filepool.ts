@@ -427,6 +427,16 @@ export class CoreFilepoolProvider {
         return this.packages.storePackageStatus(this.account(siteId), status, component, componentId, extra);
     }
 
+    /** Changes the status of a package that is downloaded, and not just coming. */
+    correctPackageStatus(
+        siteId: SiteId,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<void> {
+        return this.packages.correctPackageStatus(this.account(siteId), status, component, componentId);
+    }
+
     /**
      * Stores that a package is downloaded. Where it was deleted while it came, this removes what came after that, and gives false.
      *

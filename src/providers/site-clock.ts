@@ -3,30 +3,35 @@ import { inject, Service } from '@angular/core';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
 
-const SETTING = 'CoreSiteClock';
+/** How far the site was ahead when it told its time last: by what it said of attempts, and by all that it said. */
+const ATTEMPT_SETTING = 'CoreSiteClock';
+const TIME_SETTING = 'CoreSiteClockTime';
 
 /** A clock that is set, or a device that slept, shows by so many milliseconds. Nobody minds one that is wrong by less. */
 const JUMP = 5000;
 
 /** Between which two values the site's clock is ahead of the device's, in milliseconds. */
-interface Range {
+interface Difference {
     atLeast: number;
     atMost: number;
+    /** How far the device's clock was ahead of the time that it runs, when the site told its own. */
+    start: number;
 }
 
 /**
  * Tells the time of a site. All times in its answers are by its clock, and that of a device may be wrong by hours. Sites that let the
  * app read the date of their answers tell it with each. Others do so only when an attempt is started, or something handed in; how
- * long the site took to say so is no part of the difference.
+ * long the site took to say so is no part of the difference. A date may be that of a proxy, so no attempt is ended by it.
  */
 @Service()
 export class CoreSiteClockProvider {
     private readonly sites = inject(CoreSitesProvider);
-    private readonly ranges = new Map<string, Range>();
-    /** What it was when the app last ran. The clock of the device may have been set since. */
+    /** By what was said of attempts. */
+    private readonly attempts = new Map<string, Difference>();
+    /** By the dates of answers. */
+    private readonly dates = new Map<string, Difference>();
+    /** What sites told last, also before the app was started anew. The clock of the device may have been set since. */
     private readonly earlierOffsets = new Map<string, number>();
-    /** How far the device's clock was ahead of the time that it runs, when each site told its own. */
-    private readonly starts = new Map<string, number>();
     /** The last hand-in of each attempt, by the time that the device runs, and what the attempt said before it. */
     private readonly handIns = new Map<string, { sentAt: number; before: number }>();
     private readonly changes = new Map<string, number>();
@@ -39,15 +44,16 @@ export class CoreSiteClockProvider {
      * @param sentAt When it was asked to, by the device's.
      */
     set(time: number, siteId = this.sites.getCurrentSiteId(), sentAt = Date.now()): void {
-        this.ranges.delete(siteId);
-        this.learn(time, siteId, sentAt);
+        this.attempts.delete(siteId);
+        this.learnFromAttempt(time, siteId, sentAt);
     }
 
     /** Learns from the date that an answer bears. Never fails. */
     noteDate(date: string | null, siteId: string, sentAt: number): void {
         const time = Date.parse(date ?? '') / 1000;
         if (time > 0) {
-            this.learn(time, siteId, sentAt);
+            learn(this.dates, time, siteId, sentAt);
+            this.store(TIME_SETTING, siteId, this.getTime(siteId) - Date.now());
         }
     }
 
@@ -66,89 +72,106 @@ export class CoreSiteClockProvider {
         const handIn = this.handIns.get(key);
         this.changes.set(key, time);
         // The site's clock shows at least that, and was there only after the hand-in was sent.
-        this.learn(time, siteId, handIn && time > handIn.before ? handIn.sentAt + getStart() : undefined);
+        this.learnFromAttempt(time, siteId, handIn && time > handIn.before ? handIn.sentAt + getStart() : undefined);
         this.handIns.delete(key);
     }
 
     /** Recalls what the site told before the app was started anew. Never fails. */
     async recall(siteId = this.sites.getCurrentSiteId()): Promise<void> {
-        if (!this.earlierOffsets.has(siteId)) {
-            const site = await this.sites.getSite(siteId);
-            this.earlierOffsets.set(siteId, Number(await site.getLocalSiteConfig(SETTING, 0).catch(() => 0)));
+        const settings = [ATTEMPT_SETTING, TIME_SETTING].filter((setting) => !this.earlierOffsets.has(setting + siteId));
+        if (!settings.length) {
+            return;
         }
+        const site = await this.sites.getSite(siteId);
+        await Promise.all(
+            settings.map(async (setting) => {
+                const offset = Number(await site.getLocalSiteConfig(setting, 0).catch(() => 0));
+                // The site may have told its time meanwhile.
+                this.earlierOffsets.set(setting + siteId, this.earlierOffsets.get(setting + siteId) ?? offset);
+            }),
+        );
     }
 
-    /** Whether the site has told its time since the device's was set. If not, it has to be asked before an attempt is taken away. */
+    /** Whether an attempt has told the time since the device's was set. If not, the site has to be asked before one is taken away. */
     isKnown(siteId = this.sites.getCurrentSiteId()): boolean {
-        const start = this.starts.get(siteId);
-
-        return start !== undefined && Math.abs(getStart() - start) < JUMP && this.getDoubt(siteId) < JUMP;
+        return !!getValid(this.attempts, siteId) && this.getDoubt(siteId) < JUMP;
     }
 
     /** By how many milliseconds the time may be earlier than `now` tells, because the site was slow to tell its own. */
     getDoubt(siteId = this.sites.getCurrentSiteId()): number {
-        const { atLeast, atMost } = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
+        const { atLeast, atMost } = this.attempts.get(siteId) ?? UNKNOWN;
 
         return atMost - atLeast;
     }
 
-    /** Milliseconds. Rather too late than too early: nobody may count on time that is not there. */
+    /** Milliseconds, for attempts. Rather too late than too early: nobody may count on time that is not there. */
     now(siteId = this.sites.getCurrentSiteId()): number {
-        const { atLeast, atMost } = this.ranges.get(siteId) ?? { atLeast: -Infinity, atMost: Infinity };
-        const offset = atMost < Infinity ? atMost : Math.max(atLeast, this.getEarlier(siteId));
+        const { atLeast, atMost } = this.attempts.get(siteId) ?? UNKNOWN;
+        const offset = atMost < Infinity ? atMost : Math.max(atLeast, this.getEarlier(ATTEMPT_SETTING, siteId));
 
         return Date.now() + offset;
     }
 
     /**
-     * Milliseconds, and never ahead of the site: for what is compared with times that it tells, such as whether something is open, or
-     * has changed since. The device's own time as long as that may be right.
+     * Milliseconds, and never ahead of the site: for what is compared with times that it tells. The device's own time as long as that
+     * may be right.
      */
     getTime(siteId = this.sites.getCurrentSiteId()): number {
-        const range = this.ranges.get(siteId);
+        const best = this.getBest(siteId);
+        const earlier = this.getEarlier(TIME_SETTING, siteId);
         // What is known of a start, or of an earlier run of the app, says more than that something happened once.
-        const atLeast = Math.max(range?.atLeast ?? -Infinity, this.isTold(siteId) ? -Infinity : this.getEarlier(siteId));
-        const isRight = atLeast < JUMP && (this.isTold(siteId) ? range!.atMost : atLeast) > -JUMP;
+        const atLeast = isTold(best) ? best.atLeast : Math.max(best.atLeast, earlier);
+        const isRight = atLeast < JUMP && (isTold(best) ? best.atMost : atLeast) > -JUMP;
 
         return Date.now() + (isRight ? 0 : atLeast);
     }
 
-    /** The last full second of `getTime`. */
-    getLastSecond(siteId?: string): number {
-        return Math.floor(this.getTime(siteId) / 1000);
+    /**
+     * The last full second of `getTime`. The device's clock may have been set right since the site told its own: until it does again,
+     * what is open by one of both is not closed.
+     *
+     * @param opens When what is asked about opens, in seconds; 0 if it always was.
+     * @param closes When it closes; 0 for never.
+     */
+    getLastSecond(siteId = this.sites.getCurrentSiteId(), opens = 0, closes = 0): number {
+        const time = Math.floor(this.getTime(siteId) / 1000);
+        const isOpen = opens <= time && (!closes || time < closes);
+
+        return isOpen || isTold(this.getBest(siteId)) ? time : Math.floor(Date.now() / 1000);
     }
 
-    /** @param after A moment before the site's clock showed that time. */
-    private learn(time: number, siteId: string, after = -Infinity): void {
-        const start = getStart();
-        const wasSet = Math.abs(start - (this.starts.get(siteId) ?? start)) >= JUMP;
-        const known = (!wasSet && this.ranges.get(siteId)) || { atLeast: -Infinity, atMost: Infinity };
-        const [atLeast, atMost] = [time * 1000 - Date.now(), time * 1000 - after];
-        const range = { atLeast: Math.max(known.atLeast, atLeast), atMost: Math.min(known.atMost, atMost) };
-        // Seconds are rounded down. What does not fit by more than that was told before the device's clock was set.
-        const isPossible = range.atLeast <= range.atMost + 1000;
-        this.ranges.set(siteId, isPossible ? range : { atLeast, atMost });
-        if (after > -Infinity) {
-            this.starts.set(siteId, start);
-            this.store(siteId, this.now(siteId) - Date.now());
+    /** A second that is over on the site, whichever clock is right: what changes there from now on is later. */
+    getPastSecond(siteId = this.sites.getCurrentSiteId()): number {
+        const time = this.getTime(siteId);
+
+        return Math.floor((isTold(this.getBest(siteId)) ? time : Math.min(time, Date.now())) / 1000);
+    }
+
+    /** What is known since the device's clock was set. */
+    private getBest(siteId: string): Difference {
+        return (!this.isKnown(siteId) && getValid(this.dates, siteId)) || getValid(this.attempts, siteId) || UNKNOWN;
+    }
+
+    private learnFromAttempt(time: number, siteId: string, after?: number): void {
+        learn(this.attempts, time, siteId, after);
+        if (after !== undefined) {
+            this.store(ATTEMPT_SETTING, siteId, this.now(siteId) - Date.now());
+            this.store(TIME_SETTING, siteId, this.getTime(siteId) - Date.now());
         }
     }
 
-    /** Whether the site has told its time since the app was started. */
-    private isTold(siteId: string): boolean {
-        return (this.ranges.get(siteId)?.atMost ?? Infinity) < Infinity;
+    private getEarlier(setting: string, siteId: string): number {
+        return this.earlierOffsets.get(setting + siteId) ?? 0;
     }
 
-    private getEarlier(siteId: string): number {
-        return this.earlierOffsets.get(siteId) ?? 0;
-    }
-
-    private store(siteId: string, offset: number): void {
-        if (Math.abs(offset - (this.stored.get(siteId) ?? Infinity)) > 1000) {
-            this.stored.set(siteId, offset);
+    private store(setting: string, siteId: string, offset: number): void {
+        const key = setting + siteId;
+        this.earlierOffsets.set(key, offset);
+        if (Math.abs(offset - (this.stored.get(key) ?? Infinity)) > 1000) {
+            this.stored.set(key, offset);
             void this.sites
                 .getSite(siteId)
-                .then((site) => site.setLocalSiteConfig(SETTING, offset))
+                .then((site) => site.setLocalSiteConfig(setting, offset))
                 .catch(() => undefined);
         }
     }
@@ -158,3 +181,25 @@ export class CoreSiteClock extends makeSingleton(CoreSiteClockProvider) {}
 
 /** When the device was started, by its clock. That moves when the clock is set. */
 const getStart = () => Date.now() - performance.now();
+
+const UNKNOWN: Difference = { atLeast: -Infinity, atMost: Infinity, start: 0 };
+
+/** Whether the site's time is known, and not only that something has happened there. */
+const isTold = ({ atMost }: Difference) => atMost < Infinity;
+
+/** What was told since the device's clock was set. */
+function getValid(told: Map<string, Difference>, siteId: string): Difference | undefined {
+    const difference = told.get(siteId);
+
+    return difference && Math.abs(getStart() - difference.start) < JUMP ? difference : undefined;
+}
+
+/** @param after A moment before the site's clock showed that time. */
+function learn(told: Map<string, Difference>, time: number, siteId: string, after = -Infinity): void {
+    const known = getValid(told, siteId) ?? UNKNOWN;
+    const [atLeast, atMost] = [time * 1000 - Date.now(), time * 1000 - after];
+    const both = { atLeast: Math.max(known.atLeast, atLeast), atMost: Math.min(known.atMost, atMost) };
+    // Seconds are rounded down. What does not fit by more than that was told before the device's clock was set.
+    const isPossible = both.atLeast <= both.atMost + 1000;
+    told.set(siteId, { ...(isPossible ? both : { atLeast, atMost }), start: getStart() });
+}

@@ -75,6 +75,29 @@ describe('statuses of packages', () => {
         expect(await read()).toMatchObject({ status: OUTDATED, previous: DOWNLOADED, downloadTime: 1000 });
     });
 
+    it('end a download as whole whatever was said of it meanwhile, unless it was deleted', async () => {
+        const complete = () => packages.completePackage('s1', 'quiz', 7);
+        for (const status of [DOWNLOADING, DOWNLOADED, OUTDATED] as CorePackageStatus[]) {
+            await store(DOWNLOADING);
+            await store(status);
+            expect([await complete(), (await read()).status]).toEqual([true, DOWNLOADED]);
+        }
+        await store(NOT_DOWNLOADED);
+        expect([await complete(), (await read()).status]).toEqual([false, NOT_DOWNLOADED]);
+        await packages.clearAllPackagesStatus('s1');
+        expect(await complete()).toBe(false);
+    });
+
+    it.each<[CorePackageStatus, CorePackageStatus]>([
+        [DOWNLOADED, NOT_DOWNLOADED],
+        [OUTDATED, NOT_DOWNLOADED],
+        [DOWNLOADING, DOWNLOADING],
+    ])('are corrected only where no download is running: %s becomes %s', async (before, after) => {
+        // Both are asked for at once, as when a download begins while a quiz is looked at.
+        await Promise.all([store(before), packages.correctPackageStatus('s1', NOT_DOWNLOADED, 'quiz', 7)]);
+        expect((await read()).status).toBe(after);
+    });
+
     it('make one status for a list: that with the most to do', () => {
         const order: CorePackageStatus[] = [NOT_DOWNLOADABLE, DOWNLOADED, DOWNLOADING, OUTDATED, NOT_DOWNLOADED];
         for (const [i, current] of order.entries()) {

@@ -74,12 +74,27 @@ export class CoreFilepoolPackages {
     ): Promise<boolean> {
         return this.change(siteId, component, componentId, async (db, id) => {
             const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
-            const isWhole = current?.status === CoreConstants.DOWNLOADING;
+            const isWhole = !!current && current.status !== CoreConstants.NOT_DOWNLOADED;
             if (isWhole) {
                 await this.write(db, id, siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
             }
 
             return isWhole;
+        });
+    }
+
+    /** Changes the status of what is downloaded. A download that runs tells its own when it ends. */
+    correctPackageStatus(
+        siteId: string,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<void> {
+        return this.change(siteId, component, componentId, async (db, id) => {
+            const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+            if (current && current.status !== CoreConstants.NOT_DOWNLOADED && current.status !== CoreConstants.DOWNLOADING) {
+                await this.write(db, id, siteId, status, component, componentId);
+            }
         });
     }
 
@@ -102,7 +117,7 @@ export class CoreFilepoolPackages {
                 status,
                 previous: current?.status,
                 updated: Date.now(),
-                downloadTime: isStart ? CoreSiteClock.instance.getLastSecond(siteId) : current?.downloadTime,
+                downloadTime: isStart ? CoreSiteClock.instance.getPastSecond(siteId) : current?.downloadTime,
                 previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
                 extra: extra ?? current?.extra,
             });
@@ -137,7 +152,7 @@ export class CoreFilepoolPackages {
 
     updatePackageDownloadTime(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         return this.change(siteId, component, componentId, (db, id) =>
-            db.updateRecords(PACKAGES_TABLE, { downloadTime: CoreSiteClock.instance.getLastSecond(siteId) }, { id }),
+            db.updateRecords(PACKAGES_TABLE, { downloadTime: CoreSiteClock.instance.getPastSecond(siteId) }, { id }),
         );
     }
 

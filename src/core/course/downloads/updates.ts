@@ -218,7 +218,7 @@ export class CoreCourseModuleUpdatesCheck {
     private async storeCheckTime(site: CoreSite, courseId: number): Promise<void> {
         await site
             .getDb()
-            .insertRecord(CHECK_UPDATES_TABLE, { courseId, time: CoreSiteClock.instance.getLastSecond(site.getId()) });
+            .insertRecord(CHECK_UPDATES_TABLE, { courseId, time: CoreSiteClock.instance.getPastSecond(site.getId()) });
     }
 
     private async getCheckTime(site: CoreSite, courseId: number): Promise<number | undefined> {

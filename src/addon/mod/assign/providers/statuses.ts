@@ -78,11 +78,11 @@ export function isSubmissionOpen(
     if (!assign || !status) {
         return false;
     }
-    const now = CoreSiteClock.instance.getLastSecond();
     const attempt = status.lastattempt;
     const { allowsubmissionsfromdate = 0, cutoffdate = 0 } = assign;
     // An extension never makes the time shorter, and without an end there is nothing to extend.
     const end = cutoffdate && Math.max(cutoffdate, attempt?.extensionduedate ?? 0);
+    const now = CoreSiteClock.instance.getLastSecond(undefined, allowsubmissionsfromdate, end);
     const isDone =
         !!assign.submissiondrafts && getSubmissionObjectFromAttempt(assign, attempt)?.status === SubmissionStatus.submitted;
 

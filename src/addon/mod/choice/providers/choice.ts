@@ -128,7 +128,7 @@ export class AddonModChoiceProvider {
             case AddonModChoiceProvider.RESULTS_AFTER_ANSWER:
                 return hasAnswered;
             case AddonModChoiceProvider.RESULTS_AFTER_CLOSE:
-                return timeclose > 0 && timeclose <= CoreSiteClock.instance.getLastSecond();
+                return timeclose > 0 && timeclose <= CoreSiteClock.instance.getLastSecond(undefined, 0, timeclose);
             default:
                 return true;
         }

@@ -39,7 +39,7 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
             siteId,
         });
         const { timeavailable } = await this.databases.getDatabaseAccessInformation(id, { cmId: module.id, siteId });
-        const now = CoreSiteClock.instance.getLastSecond(siteId);
+        const now = CoreSiteClock.instance.getLastSecond(siteId, timeavailablefrom, timeavailableto);
 
         return timeavailable || !((timeavailablefrom && now < timeavailablefrom) || (timeavailableto && now > timeavailableto));
     }

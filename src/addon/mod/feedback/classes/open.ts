@@ -4,7 +4,7 @@ import type { AddonModFeedbackWSAccessInfo, AddonModFeedbackWSFeedback } from '.
 
 /** Whether a questionnaire takes answers now, by its times. The site itself knows better, but may be out of reach. */
 export function isOpenNow({ timeopen, timeclose }: AddonModFeedbackWSFeedback): boolean {
-    const now = CoreSiteClock.instance.getLastSecond();
+    const now = CoreSiteClock.instance.getLastSecond(undefined, timeopen, timeclose);
 
     return (!timeopen || timeopen <= now) && (!timeclose || timeclose > now);
 }

@@ -32,7 +32,7 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityDownload<
     ): Promise<boolean> {
         const readingStrategy = CoreSitesReadingStrategy.PreferCache;
         const { id, timeopen, timeclose } = await this.feedbacks.getFeedback(courseId, module.id, { siteId, readingStrategy });
-        const now = CoreSiteClock.instance.getLastSecond(siteId);
+        const now = CoreSiteClock.instance.getLastSecond(siteId, timeopen, timeclose);
         if (timeopen > now || (timeclose && timeclose < now)) {
             return false;
         }

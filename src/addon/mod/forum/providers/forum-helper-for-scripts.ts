@@ -60,6 +60,6 @@ export class AddonModForumHelperProviderForScripts {
     }
 
     isDueDateReached({ duedate = 0 }: AddonModForumData): boolean {
-        return duedate > 0 && duedate <= CoreSiteClock.instance.getLastSecond();
+        return duedate > 0 && duedate <= CoreSiteClock.instance.getLastSecond(undefined, 0, duedate);
     }
 }

@@ -294,7 +294,7 @@ export class AddonModForumHelperProvider {
     }
 
     isCutoffDateReached({ cutoffdate = 0 }: AddonModForumData): boolean {
-        return cutoffdate > 0 && cutoffdate <= CoreSiteClock.instance.getLastSecond();
+        return cutoffdate > 0 && cutoffdate <= CoreSiteClock.instance.getLastSecond(undefined, 0, cutoffdate);
     }
 
     /** What is to be said of a forum's dates; nothing if it has none. */
@@ -307,7 +307,7 @@ export class AddonModForumHelperProvider {
 
         return duedate > 0
             ? this.translate.instant(
-                  `addon.mod_forum.${duedate <= CoreSiteClock.instance.getLastSecond() ? 'thisforumisdue' : 'thisforumhasduedate'}`,
+                  `addon.mod_forum.${duedate <= CoreSiteClock.instance.getLastSecond(undefined, 0, duedate) ? 'thisforumisdue' : 'thisforumhasduedate'}`,
                   {
                       $a,
                   },

@@ -25,13 +25,8 @@ export class AddonModQuizDownloadStatus {
     ): Promise<void> {
         const { cmId, siteId } = options;
         const { COMPONENT } = AddonModQuizProvider;
-        const [attempts, status] = await Promise.all([
-            this.quizzes.getUserAttempts(quizId, options),
-            this.filepool.getPackageStatus(siteId, COMPONENT, cmId),
-        ]);
-        if (status !== CoreConstants.NOT_DOWNLOADED) {
-            const correct = this.quizzes.getOpenAttempt(attempts) ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
-            await this.filepool.storePackageStatus(siteId, correct, COMPONENT, cmId);
-        }
+        const attempts = await this.quizzes.getUserAttempts(quizId, options);
+        const correct = this.quizzes.getOpenAttempt(attempts) ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
+        await this.filepool.correctPackageStatus(siteId, correct, COMPONENT, cmId);
     }
 }

@@ -71,7 +71,7 @@ export class CoreCourseStatuses {
                 status,
                 previous: before?.status ?? null,
                 updated: Date.now(),
-                downloadTime: isStart ? CoreSiteClock.instance.getLastSecond(siteId) : (before?.downloadTime ?? null),
+                downloadTime: isStart ? CoreSiteClock.instance.getPastSecond(siteId) : (before?.downloadTime ?? null),
                 previousDownloadTime: (isStart ? before?.downloadTime : before?.previousDownloadTime) ?? null,
             });
         }

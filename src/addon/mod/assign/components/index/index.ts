@@ -160,7 +160,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(await own);
         }
         this.canViewAllSubmissions.set(canviewsubmissions);
-        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId));
+        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId, 0, assign.cutoffdate || assign.duedate));
         if (refresh) {
             await this.submission()?.loadData();
         }

@@ -97,7 +97,7 @@ export function describeTimeLeft(
     const say = (key: string, seconds: number, units: number) =>
         translate.instant(`addon.mod_assign.${key}`, { $a: times.formatAnyDuration(seconds, units) }) as string;
 
-    const remaining = due - CoreSiteClock.instance.getLastSecond();
+    const remaining = due - CoreSiteClock.instance.getLastSecond(undefined, 0, due);
     if (remaining > 0) {
         return { text: times.formatAnyDuration(remaining, 3), kind: '' };
     }

@@ -105,7 +105,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
         const options = this.readOptions;
-        const now = CoreSiteClock.instance.getLastSecond(this.siteId);
+        const now = CoreSiteClock.instance.getLastSecond(this.siteId, choice.timeopen, choice.timeclose);
         const [answers, waiting, results] = await Promise.all([
             this.choices.getOptions(choice.id, options),
             this.offline.getResponse(choice.id, this.siteId).catch(() => undefined),

@@ -81,7 +81,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     );
     protected readonly canSearch = computed(() => !!this.access()?.timeavailable && this.fields().length > 0);
     protected readonly opens = computed(() => this.activity()?.timeavailablefrom ?? 0);
-    protected readonly isOpenLater = computed(() => this.opens() > CoreSiteClock.instance.getLastSecond(this.siteId));
+    protected readonly isOpenLater = computed(
+        () => this.opens() > CoreSiteClock.instance.getLastSecond(this.siteId, this.opens()),
+    );
 
     protected readonly list = new CorePagedList<AddonModDataEntry>(
         ({ page }) => this.readPage(page),

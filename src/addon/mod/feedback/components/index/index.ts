@@ -117,7 +117,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         ]);
         this.goPage.set(page);
         this.isCompletedOffline.set(isCompleted);
-        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId));
+        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId, feedback.timeopen, feedback.timeclose));
         this.access.set(access);
     }
 

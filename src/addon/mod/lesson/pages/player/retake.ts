@@ -98,7 +98,7 @@ export class AddonModLessonRetake {
         }
 
         // Sites also list starts of which nothing came, so only the latest is sure to be that of this retake.
-        const lead = Math.round((this.clock.getTime(siteId) - Date.now()) / 1000);
+        const lead = this.clock.getLastSecond(siteId, started, started && started + limit) - now;
         const end = Math.min((started ?? now + lead) - lead, now) + limit;
         // A wrong clock must not end a lesson for good.
         this.isEndUnsure = end <= now && !this.isOffline() && !this.clock.isKnown(siteId);
