@@ -81,12 +81,13 @@ test(
             'unit.js': 'parent.API.initialized = true;',
             'red dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6" fill="red"/></svg>',
         });
-        const title = await page.title();
+        // The window is called after its first page once the app stands.
+        await expect(page).toHaveTitle(/^Welcome to /);
 
         stopServer();
         await page.reload();
         await expect(page.locator('ion-app')).toBeVisible();
-        expect(await page.title()).toBe(title);
+        await expect(page).toHaveTitle(/^Welcome to /);
         await letWorkerSleep(page);
         await page.reload();
         await expect(page.locator('ion-app')).toBeVisible();
