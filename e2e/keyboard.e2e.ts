@@ -12,8 +12,8 @@ async function stepTo(app: Page, control: Locator, key = 'Tab'): Promise<void> {
     }
 }
 
-async function press(app: Page, control: Locator, key = 'Enter'): Promise<void> {
-    await stepTo(app, control);
+async function press(app: Page, control: Locator, key = 'Enter', step = 'Tab'): Promise<void> {
+    await stepTo(app, control, step);
     await app.keyboard.press(key);
 }
 
@@ -23,7 +23,7 @@ async function expectOpened(app: Page, page: Locator, name: string): Promise<voi
     await expect(app).toHaveTitle(`${name} – Quenlark`);
 }
 
-test('the keyboard alone leads from the login to work that is handed in, and each page has the focus', async ({ app, site }) => {
+test('the keyboard alone leads through the main ways, and each page has the focus', async ({ app, site }) => {
     await expect(app.getByLabel('Site address')).toBeFocused();
     await app.keyboard.type(site.url);
     await app.keyboard.press('Enter');
@@ -46,6 +46,12 @@ test('the keyboard alone leads from the login to work that is handed in, and eac
     const open = (name: string) => section.getByRole('button', { name: new RegExp(`^${name.replace('?', '\\?')}`) }).first();
     const activity = (name: string) =>
         screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+    /** Back to the row that led here, from which people go on. */
+    const back = async (page: Locator, row: Locator) => {
+        await press(app, page.getByRole('button', { name: 'Back', exact: true }), 'Enter', 'Shift+Tab');
+        await expect(row).toBeFocused();
+    };
+
     await test.step('hand in', async () => {
         const name = 'Your square metre';
         await press(app, open(name));
@@ -59,5 +65,42 @@ test('the keyboard alone leads from the login to work that is handed in, and eac
         await app.keyboard.press('Enter');
         await expect(activity(name)).toContainText('Dear harbour master');
         await expect(activity(name).locator(':focus')).toHaveCount(1);
+        await back(activity(name), open(name));
+    });
+
+    await test.step('reply', async () => {
+        const name = 'What did you find?';
+        await press(app, open(name));
+        await expectOpened(app, activity(name), name);
+        const row = activity(name).locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' });
+        await press(app, row);
+        const discussion = app.locator('page-addon-mod-forum-discussion');
+        await expectOpened(app, discussion, 'Discussion');
+        await press(app, discussion.getByRole('button', { name: 'Reply' }).first());
+        await expect(discussion.locator('[contenteditable=true]')).toBeFocused();
+        await app.keyboard.type('I saw one too.');
+        await press(app, discussion.getByRole('button', { name: 'Send', exact: true }));
+        await expect(discussion).toContainText('I saw one too.');
+        await expect(discussion.locator(':focus')).toHaveCount(1);
+        await back(discussion, row);
+        await back(activity(name), open(name));
+    });
+
+    await test.step('answer a quiz', async () => {
+        const name = 'Do you know the tides?';
+        // The next section begins at its name, and not at the arrow below the last one.
+        await press(app, section.getByRole('button', { name: /^Previous/ }));
+        await expect(section.locator('#core-course-section-button')).toBeFocused();
+        await press(app, open(name));
+        await expectOpened(app, activity(name), name);
+        await press(app, activity(name).getByRole('button', { name: 'Start the quiz' }));
+        const player = app.locator('page-addon-mod-quiz-player');
+        await expectOpened(app, player, name);
+        // Within a group, arrows lead on.
+        await press(app, player.getByLabel('One'), 'ArrowDown');
+        await expect(player.getByLabel('Two')).toBeChecked();
+        await press(app, player.getByRole('button', { name: 'Next' }));
+        await expect(player.locator('form')).toBeFocused();
+        await press(app, player.getByLabel('True'), 'Space');
     });
 });

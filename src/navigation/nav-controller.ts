@@ -4,6 +4,9 @@ import type { AnimationBuilder } from '@ionic/angular';
 import { canLeavePage, CorePageHooks } from './page-host';
 import type { CorePage, CorePageLink, CorePageParams } from './pages';
 
+/** The detail of what a page is told when an item inside it covers its list, or uncovers it: the page itself stays where it is. */
+export const COVER = 'cover';
+
 export type NavParams = Record<string, unknown>;
 
 /** One page on a stack. Its identity is the record itself: the same page may stand on a stack several times. */

@@ -1,12 +1,16 @@
 import { CoreConfigConstants } from '@configconstants';
 import { leadTo } from '@singletons/lead-to';
 
+import { COVER } from './nav-controller';
+
 const PAGE = '.ion-page';
 const TITLE = 'ion-title, h1';
 const CONTROL = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable="true"]';
 const TYPING = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio], [type=button], [type=submit])';
 /** Overlays that hold a control of the page below them while they are open, and give it back. */
 const OVERLAYS = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
+
+const isCover = (event: Event) => (event as CustomEvent).detail === COVER;
 
 /**
  * Leads those who cannot see the screen, or have no pointer, along with it: to the title of the page that opens, and back to the control
@@ -34,8 +38,8 @@ export class CorePageFocus {
         // Not every browser gives the focus to what is tapped.
         listen('focusin', (event) => this.noteUsed(event));
         listen('click', (event) => this.noteUsed(event));
-        listen('ionViewWillLeave', ({ target }) => this.left.add(target as Element));
-        listen('ionViewWillEnter', ({ target }) => this.left.delete(target as Element));
+        listen('ionViewWillLeave', (event) => !isCover(event) && this.left.add(event.target as Element));
+        listen('ionViewWillEnter', (event) => !isCover(event) && this.left.delete(event.target as Element));
         for (const name of ['ionViewDidEnter', 'ionViewDidLeave', ...OVERLAYS.map((overlay) => `ion${overlay}DidDismiss`)]) {
             listen(name, () => this.follow());
         }

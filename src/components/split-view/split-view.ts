@@ -14,7 +14,7 @@ import {
     viewChild,
 } from '@angular/core';
 
-import { isSamePage, NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
+import { COVER, isSamePage, NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
 import { CorePage, CorePageParams, CorePages } from '@navigation/pages';
 import { CoreNavComponent } from '@navigation/nav';
 
@@ -197,7 +197,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
 
     private tell(element: HTMLElement, names: readonly string[]): void {
         this.isTelling = true;
-        names.forEach((name) => element.dispatchEvent(new CustomEvent(name)));
+        names.forEach((name) => element.dispatchEvent(new CustomEvent(name, { detail: COVER })));
         this.isTelling = false;
     }
 
