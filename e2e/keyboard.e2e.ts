@@ -102,5 +102,7 @@ test('the keyboard alone leads through the main ways, and each page has the focu
         await press(app, player.getByRole('button', { name: 'Next' }));
         await expect(player.locator('form')).toBeFocused();
         await press(app, player.getByLabel('True'), 'Space');
+        await back(player, activity(name).getByRole('button', { name: 'Go on with your attempt' }));
+        await back(activity(name), open(name));
     });
 });

@@ -21,14 +21,19 @@ export class CorePageFocus {
     /** Pages on their way out, which can still be seen. */
     private readonly left = new WeakSet<Element>();
     private readonly titleChanges = new MutationObserver(() => this.nameWindow());
-    /** A page that opens again may take away what it gave the focus back to, once it has heard what is new. */
-    private readonly removals = new MutationObserver(() => {
-        if (!this.restored?.isConnected) {
-            this.removals.disconnect();
+    /** A page that opens again may take away what it gives the focus back to, for good or until it has heard what is new. */
+    private readonly changes = new MutationObserver(() => {
+        if (this.restored?.isConnected) {
+            if (this.standIn) {
+                this.restored.focus({ preventScroll: true });
+            }
+        } else if (!this.standIn) {
             this.follow();
         }
     });
     private restored?: HTMLElement;
+    /** The title that has the focus until the control is there again, or people go on from it. */
+    private standIn?: HTMLElement;
     private title?: HTMLElement;
     private isAwaited = false;
 
@@ -50,8 +55,12 @@ export class CorePageFocus {
         const path = event.composedPath().filter((element) => element instanceof HTMLElement);
         const page = path.find((element) => element.matches(PAGE));
         const control = path.find((element) => element.matches(CONTROL));
+        if (control && control === this.standIn) {
+            return;
+        }
+        this.standIn = undefined;
         if (control !== this.restored) {
-            this.removals.disconnect();
+            this.changes.disconnect();
         }
         if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
             this.lastUsed.set(page, control);
@@ -115,13 +124,15 @@ export class CorePageFocus {
         const control = page && this.lastUsed.get(page);
         // A field would open the keyboard of a phone.
         const isWelcome = !control?.matches(TYPING) || !window.matchMedia('(pointer: coarse)').matches;
-        if (control?.isConnected && isWelcome) {
+        if (control && isWelcome) {
+            this.changes.disconnect();
+            this.restored = control;
+            this.changes.observe(page!, { subtree: true, childList: true });
             control.focus({ preventScroll: true });
             if (document.activeElement !== document.body && !this.isGone(document.activeElement!)) {
-                this.restored = control;
-                this.removals.observe(page!, { subtree: true, childList: true });
                 return;
             }
+            this.standIn = control.isConnected ? undefined : title;
         }
         leadTo(title);
     }
