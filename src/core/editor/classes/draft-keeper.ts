@@ -73,6 +73,8 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     private wasRestored = false;
     /** Whether the form was sent or given up, and nothing was written since. */
     private isFinished = false;
+    /** Whether it was given up, and not sent: a form below another page may still stand. */
+    private isGivenUp = false;
     private hasNews = false;
     /** Counts look-ups: another text of the site asks anew. */
     private lastRestore = 0;
@@ -98,7 +100,9 @@ export class CoreEditorDraftKeeper implements OnDestroy {
             ({ action, form }) => {
                 // Nobody gives up a draft that they have not seen yet.
                 if (this.isIn(form) && !(action === 'cancel' && this.isRestoring())) {
-                    void this.deleteDraft();
+                    void this.deleteDraft(action === 'cancel');
+                    // Also in a field that has no draft.
+                    form!.addEventListener('input', () => this.takeUp(), { once: true });
                 }
             },
             this.siteId,
@@ -107,6 +111,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.isGivenUp = false;
         this.formObserver?.off();
         this.withdraw?.();
         document.removeEventListener('visibilitychange', this.save);
@@ -128,6 +133,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     /** The user has changed the text. */
     textChanged(): void {
+        this.drafts.takeUpForm(this.owner?.element.closest('form'));
         this.isFinished = false;
         this.storeTimer ??= setTimeout(() => {
             this.storeTimer = undefined;
@@ -135,11 +141,21 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         }, STORE_TIME);
     }
 
+    /** The user goes on with a form that they had given up. What stands here belongs to it again, also if it stays as it is. */
+    takeUp(): void {
+        if (this.isGivenUp) {
+            this.isGivenUp = this.isFinished = false;
+            this.lastDraft = this.originalContent;
+            void this.save();
+        }
+    }
+
     /** Leaves the text to who sends it. Nothing is kept here meanwhile, unless it comes back. */
     async handOver(): Promise<CoreOutboxDraft> {
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
         this.stopTimer();
         this.isFinished = true;
+        this.isGivenUp = false;
         await this.saving;
 
         return {
@@ -324,13 +340,18 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         }
     }
 
-    private async deleteDraft(): Promise<void> {
+    private async deleteDraft(isGivenUp: boolean): Promise<void> {
         this.stopTimer();
         this.lastRestore++;
         this.isRestoring.set(false);
         this.isFinished = true;
-        // Whoever goes on writing starts from here.
-        this.originalContent = this.lastDraft = this.owner!.control.value;
+        this.isGivenUp = isGivenUp;
+        this.wasRestored = false;
+        this.lastDraft = this.owner!.control.value;
+        if (!isGivenUp) {
+            // Whoever goes on writing starts from here.
+            this.originalContent = this.lastDraft;
+        }
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
         await this.utils.ignoreErrors(
             this.store.deleteDraft(contextLevel, contextInstanceId, elementId, extraParams, this.siteId),

@@ -15,11 +15,17 @@ export class CoreEditorBegunFiles {
     private readonly shown = new Set<string>();
     private readonly tidied = new Map<string, Promise<void>>();
 
-    /** Takes a file out of the folder that is emptied at each start. Gives it as it was where that cannot be done. */
-    async keep(file: FileEntry, siteId: string): Promise<FileEntry> {
+    /**
+     * Takes a file out of the folder that is emptied at each start. Gives it as it was where that cannot be done.
+     *
+     * @param others Those of its form: no two may have one name.
+     */
+    async keep(file: FileEntry, siteId: string, others: readonly FileEntry[] = []): Promise<FileEntry> {
         try {
-            const folder = this.getFolder(siteId);
-            const name = await this.files.getUniqueNameInFolder(folder, file.name);
+            const used = Object.fromEntries(others.map(({ name }) => [name.toLowerCase(), true]));
+            // What another form has under this name must never turn up here.
+            const folder = `${this.getFolder(siteId)}/${crypto.randomUUID()}`;
+            const name = this.files.calculateUniqueName(used, await this.files.getUniqueNameInFolder(folder, file.name));
 
             return await this.files.moveFile(file.toURL(), `${folder}/${name}`);
         } catch {
@@ -27,8 +33,11 @@ export class CoreEditorBegunFiles {
         }
     }
 
-    isKept({ fullPath }: FileEntry, siteId: string): boolean {
-        return this.files.getFileAndDirectoryFromPath(fullPath).directory === `/${this.getFolder(siteId)}`;
+    /** How drafts name a file. Empty for one that is not kept here. */
+    getPath({ fullPath }: FileEntry, siteId: string): string {
+        const folder = `/${this.getFolder(siteId)}/`;
+
+        return fullPath.startsWith(folder) ? fullPath.slice(folder.length) : '';
     }
 
     /** Says that an open form has a file. */
@@ -36,10 +45,10 @@ export class CoreEditorBegunFiles {
         this.shown.add(fullPath);
     }
 
-    /** Those of some names that are still there, and in no open form. */
-    async find(names: readonly string[], siteId: string): Promise<FileEntry[]> {
+    /** Those of some paths that are still there, and in no open form. */
+    async find(paths: readonly string[], siteId: string): Promise<FileEntry[]> {
         const found = await Promise.all(
-            names.map((name) => this.files.getFile(`${this.getFolder(siteId)}/${name}`).catch(() => undefined)),
+            paths.map((path) => this.files.getFile(`${this.getFolder(siteId)}/${path}`).catch(() => undefined)),
         );
 
         return found.filter((file) => !!file && !this.shown.has(file.fullPath)) as FileEntry[];
@@ -47,10 +56,12 @@ export class CoreEditorBegunFiles {
 
     /** Puts what was added to a form that never opens again into a folder of its own, and gives that, if there is anything. */
     async gather(extraParams: CoreEditorExtraParams, siteId: string): Promise<string | undefined> {
-        const files = await this.find(await this.drafts.findFileNames(siteId, extraParams), siteId);
-        const folder = `${this.getFolder(siteId)}/${crypto.randomUUID()}`;
+        const files = await this.find(await this.drafts.findFilePaths(siteId, extraParams), siteId);
+        // Not among those that drafts name: it could be tidied away meanwhile.
+        const folder = `${this.files.getSiteFolder(siteId)}/gathered/${crypto.randomUUID()}`;
         for (const file of files) {
-            await this.files.moveFile(file.toURL(), `${folder}/${file.name}`);
+            const name = await this.files.getUniqueNameInFolder(folder, file.name);
+            await this.files.moveFile(file.toURL(), `${folder}/${name}`);
         }
 
         return files.length ? folder : undefined;
@@ -70,8 +81,9 @@ export class CoreEditorBegunFiles {
         if (!entries.length || (await this.device.areUsedElsewhere())) {
             return;
         }
-        const named = new Set(await this.drafts.findFileNames(siteId));
-        await Promise.allSettled(entries.filter(({ isFile, name }) => isFile && !named.has(name)).map((entry) => entry.remove()));
+        const named = new Set((await this.drafts.findFilePaths(siteId)).map((path) => path.split('/')[0]));
+        const unnamed = entries.filter(({ name }) => !named.has(name));
+        await Promise.allSettled(unnamed.map((entry) => entry.remove()));
     }
 
     private getFolder(siteId: string): string {

@@ -27,6 +27,15 @@ export class CoreEditorDrafts {
         return [...this.keepers].some((keeper) => keeper.keeps(control));
     }
 
+    /** Keeps all that stands in a form again, if it was given up. */
+    takeUpForm(form?: HTMLFormElement | null): void {
+        for (const keeper of form ? this.keepers : []) {
+            if (keeper.isIn(form!)) {
+                keeper.takeUp();
+            }
+        }
+    }
+
     /** Has a form sent, with the drafts of all its editors. */
     async sendForm<T>(form: CoreFormRef, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
         const keepers = [...this.keepers].filter((keeper) => keeper.isIn(form?.nativeElement));

@@ -23,7 +23,7 @@ export const ASIDE_SEPARATOR = '\n<hr>\n';
 /** The id under which a form keeps what is chosen beside its texts. */
 export const CHOICES_ID = 'choices';
 
-/** Begins the ids under which a form keeps what was added to its files: names with a sign, as the keys of an object. */
+/** Begins the ids under which a form keeps what was added to its files: paths with a sign, as the keys of an object. */
 export const FILES_ID = 'files';
 export const ADDED_FILE = '+';
 
@@ -268,12 +268,12 @@ export class CoreEditorOfflineProvider {
         };
     }
 
-    /** The names of the files that were added to forms which are neither sent nor given up. */
-    async findFileNames(siteId: string, extraParams?: CoreEditorExtraParams): Promise<string[]> {
+    /** The files that were added to forms which are neither sent nor given up. */
+    async findFilePaths(siteId: string, extraParams?: CoreEditorExtraParams): Promise<string[]> {
         const conditions = extraParams && { extraparams: this.utils.sortAndStringify(extraParams) };
         const drafts = await (await this.sites.getSiteDb(siteId)).getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
 
-        return drafts.filter(holdsFiles).flatMap(readFileNames);
+        return drafts.filter(holdsFiles).flatMap(readFilePaths);
     }
 
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {
@@ -294,7 +294,7 @@ function toAside({ contextlevel, contextinstanceid, elementid, extraparams }: Co
 function isBegun(draft: CoreEditorDraft): boolean {
     const { elementid, drafttext, originalcontent } = draft;
     if (holdsFiles(draft)) {
-        return readFileNames(draft).length > 0;
+        return readFilePaths(draft).length > 0;
     }
 
     return elementid !== CHOICES_ID && !!drafttext && !isSameText(drafttext, originalcontent);
@@ -302,7 +302,7 @@ function isBegun(draft: CoreEditorDraft): boolean {
 
 const holdsFiles = ({ elementid }: CoreEditorDraft): boolean => /^files(_|$)/.test(elementid);
 
-function readFileNames({ drafttext }: CoreEditorDraft): string[] {
+function readFilePaths({ drafttext }: CoreEditorDraft): string[] {
     return Object.keys(JSON.parse(drafttext || '{}') as object)
         .filter((name) => name.startsWith(ADDED_FILE))
         .map((name) => name.slice(ADDED_FILE.length));

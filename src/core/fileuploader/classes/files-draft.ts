@@ -11,7 +11,7 @@ import { CoreAttachment, getPath, isLocalFile } from './file-list';
 
 const REMOVED_FILE = '-';
 
-/** The names of what was added and removed, each with its sign. */
+/** The paths of what was added and removed, each with its sign. */
 type Changes = Record<string, true>;
 
 /** Keeps what people add to the files of a form, and take from them, as an editor keeps its text. To be made in a field. */
@@ -45,7 +45,13 @@ export class CoreFilesDraft {
 
     /** Takes a file that was just chosen. */
     async keep(file: FileEntry): Promise<FileEntry> {
-        return this.isFollowing ? this.begun.keep(file, this.siteId) : file;
+        if (!this.isFollowing) {
+            return file;
+        }
+        await this.begun.tidyUp(this.siteId);
+        const others = this.getFiles().filter((other) => this.isAdded(other));
+
+        return this.begun.keep(file, this.siteId, others);
     }
 
     changed(): void {
@@ -55,7 +61,7 @@ export class CoreFilesDraft {
     }
 
     private isAdded(file: CoreAttachment): file is FileEntry {
-        return isLocalFile(file) && !file.offline && this.begun.isKept(file, this.siteId);
+        return isLocalFile(file) && !file.offline && !!this.begun.getPath(file, this.siteId);
     }
 
     private read(): Changes {
@@ -65,24 +71,25 @@ export class CoreFilesDraft {
             .map((file) => {
                 this.begun.noteShown(file);
 
-                return ADDED_FILE + file.name;
+                return ADDED_FILE + this.begun.getPath(file, this.siteId);
             });
-        const left = new Set(files.map(getPath));
+        // What was added may have the name of what it replaces.
+        const left = new Set(files.filter((file) => !this.isAdded(file)).map(getPath));
         const removed = this.start.filter((path) => !left.has(path)).map((path) => REMOVED_FILE + path);
 
         return Object.fromEntries([...added, ...removed].map((name) => [name, true]));
     }
 
     private async restore(changes: Changes): Promise<void> {
-        const names = Object.keys(changes).filter((name) => name.startsWith(ADDED_FILE));
+        const added = Object.keys(changes).filter((name) => name.startsWith(ADDED_FILE));
         const files = await this.begun.find(
-            names.map((name) => name.slice(ADDED_FILE.length)),
+            added.map((name) => name.slice(ADDED_FILE.length)),
             this.siteId,
         );
         const list = this.getFiles();
-        const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.name] : [])));
+        const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
         const left = list.filter((file) => this.isAdded(file) || !(REMOVED_FILE + getPath(file) in changes));
-        const back = files.filter(({ name }) => !there.has(name));
+        const back = files.filter(({ fullPath }) => !there.has(fullPath));
         if (back.length || left.length < list.length) {
             this.change((all) => all.splice(0, all.length, ...left, ...back));
         }

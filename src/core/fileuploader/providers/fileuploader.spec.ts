@@ -201,11 +201,14 @@ describe('CoreFileUploaderProvider', () => {
         it('keeps files that were added to what was sent without them, and none that belong to nothing', async () => {
             const drafts = TestBed.inject(CoreEditorOfflineProvider);
             const begun = TestBed.inject(CoreEditorBegunFiles);
-            for (const name of ['photo.jpg', 'left.jpg']) {
-                await begun.keep(await write(`tmp/${name}`), siteId);
-            }
+            const photo = await begun.keep(await write('tmp/photo.jpg'), siteId);
+            await begun.keep(await write('tmp/left.jpg'), siteId);
             const draft = ['module', 7, FILES_ID, { entry: -1 }] as const;
-            await drafts.saveDraft(...draft, 'app', JSON.stringify({ '+photo.jpg': true, '-/old.jpg': true }));
+            await drafts.saveDraft(
+                ...draft,
+                'app',
+                JSON.stringify({ [`+${begun.getPath(photo, siteId)}`]: true, '-/old.jpg': true }),
+            );
             await begun.tidyUp(siteId);
             const kept = await files.getFilesBelow(files.getSiteFolder(siteId));
             expect([namesOf(kept), await drafts.hasAny(siteId)]).toEqual([['photo.jpg'], true]);

@@ -1,0 +1,119 @@
+import { Component, input, viewChild } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
+import { CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
+import { CoreFileProvider } from '@providers/file';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { useActivities } from '@testing/activities';
+
+import { CoreAttachmentsComponent } from '../components/attachments/attachments';
+import { CoreFileUploaderHelperProvider } from '../providers/fileuploader-helper';
+import { CoreAttachment, getPath } from './file-list';
+
+@Component({
+    template: `
+        <form>
+            <input
+                [formControl]="title"
+                [core-field-draft]="{ contextLevel: 'module', contextInstanceId: id(), elementId: 'title' }"
+            />
+            <textarea
+                [formControl]="text"
+                [core-field-draft]="{ contextLevel: 'module', contextInstanceId: id(), elementId: 'text' }"
+            ></textarea>
+            <core-attachments [files]="files" [draft]="{ contextLevel: 'module', contextInstanceId: id() }" />
+        </form>
+    `,
+    imports: [CoreAttachmentsComponent, CoreEditorFieldDraftDirective, ReactiveFormsModule],
+})
+class FormComponent {
+    readonly id = input(1);
+    readonly title = new FormControl('Boats');
+    readonly text = new FormControl('');
+    readonly files: CoreAttachment[] = [{ filename: 'essay.docx', fileurl: 'https://school.example/essay.docx' }];
+    readonly attachments = viewChild.required(CoreAttachmentsComponent);
+}
+
+describe('The files of a form that is neither sent nor given up', () => {
+    const tests = useActivities();
+
+    async function open(id = 1) {
+        const fixture = TestBed.createComponent(FormComponent);
+        fixture.componentRef.setInput('id', id);
+        fixture.autoDetectChanges();
+        const { files, title, text, attachments } = fixture.componentInstance;
+        const root: HTMLElement = fixture.nativeElement;
+        const drafts = TestBed.inject(CoreEditorOfflineProvider);
+        const isStored = (elementId: string, words: string) =>
+            vi.waitUntil(async () => {
+                const draft = await drafts.getDraft('module', id, elementId).catch(() => undefined);
+
+                return draft?.drafttext.includes(words);
+            });
+        await isStored(FILES_ID, '');
+
+        return {
+            files,
+            title,
+            text,
+            isStored,
+            names: () => files.map(getPath),
+            write: (field: 'input' | 'textarea', words: string) => {
+                const element = root.querySelector<HTMLInputElement>(field)!;
+                element.value = words;
+                element.dispatchEvent(new Event('input', { bubbles: true }));
+            },
+            add: async (name: string, content: string) => {
+                const file = await TestBed.inject(CoreFileProvider).writeFile(`tmp/${name}`, content);
+                vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValueOnce(file);
+                await attachments().add();
+                await isStored(FILES_ID, name);
+            },
+            remove: (index: number) => attachments().delete(files[index]),
+            giveUp: () =>
+                TestBed.inject(CoreDomUtilsProvider).triggerFormCancelledEvent(
+                    { nativeElement: root.querySelector('form')! },
+                    tests.siteId,
+                ),
+        };
+    }
+
+    const read = async (file: CoreAttachment) => ('file' in file ? (await file.file()).text() : file.fileurl);
+
+    it('come back in the place of what they replace, and in no other form', async () => {
+        const first = await open(1);
+        await first.remove(0);
+        await first.add('essay.docx', 'corrected');
+        await first.add('essay.docx', 'appendix');
+        expect(first.names()).toEqual(['/essay.docx', '/essay(1).docx']);
+        const other = await open(2);
+        await other.add('essay(1).docx', 'of the other');
+        await TestBed.inject(CoreFileProvider).removeFile((first.files[1] as { fullPath: string }).fullPath);
+
+        await tests.restart();
+        const again = await open(1);
+        await vi.waitUntil(() => again.files.some((file) => 'file' in file));
+        expect(await Promise.all(again.files.map(read))).toEqual(['corrected']);
+        const otherAgain = await open(2);
+        await vi.waitUntil(() => otherAgain.files.length > 1);
+        expect(await Promise.all(otherAgain.files.map(read))).toEqual(['https://school.example/essay.docx', 'of the other']);
+    });
+
+    it('are kept again with all fields when the user agreed to lose them, but came back and writes on', async () => {
+        const form = await open();
+        form.write('input', 'Ships');
+        await form.add('map.txt', 'a map');
+        form.giveUp();
+        await vi.waitUntil(async () => !(await TestBed.inject(CoreEditorOfflineProvider).hasAny(tests.siteId)));
+        form.write('textarea', 'More');
+        await form.isStored('text', 'More');
+
+        await tests.restart();
+        const again = await open();
+        await vi.waitUntil(() => again.text.value === 'More');
+        await vi.waitUntil(() => again.files.length > 1);
+        expect([again.title.value, again.names()]).toEqual(['Ships', ['/essay.docx', '/map.txt']]);
+    });
+});
