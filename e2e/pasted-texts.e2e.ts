@@ -33,6 +33,7 @@ test('what teachers paste is readable in both palettes and on a phone, and its f
     for (const isDark of [false, true]) {
         await setPalette(app, isDark);
         expect(await findPaleWords(text)).toEqual([]);
+        await expect(text.getByText('White on a picture')).toHaveCSS('color', 'rgb(255, 255, 255)');
         for (const drawing of drawings) {
             await drawing.scrollIntoViewIfNeeded();
             await expect.poll(() => getGround(drawing)).toBe(isDark ? 'rgb(255, 255, 255)' : 'rgba(0, 0, 0, 0)');

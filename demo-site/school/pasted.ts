@@ -51,6 +51,7 @@ export const pasted = [
     h('Wide things'),
     '<div style="width: 800px; border: 1px solid #000000; padding: 8px">A box of 800 pixels, whose lines break where the screen ends, so that nobody has to push it to and fro while reading.</div>',
     '<div style="min-width: 700px; display: flex; justify-content: space-between; background: #e2efd9"><span>Left end</span><span>Right end</span></div>',
+    '<div style="color: white"><p style="background-image: linear-gradient(#024, #046)">White on a picture</p></div>',
     '<p style="white-space: nowrap">One line that its author keeps from breaking, of which a phone shows only the beginning <b>and the end</b></p>',
     `<table><tbody><tr><td><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones of the shore"></td>` +
         '<td>Beside the picture stands a text that is long enough to take all the room there is, if nobody keeps it from that: from the lichens at the top to the kelp at the bottom, each zone has its own dwellers.</td></tr></tbody></table>',

@@ -150,9 +150,9 @@ export class CoreExternalContentTreatment {
         if (element.tagName.toUpperCase() === 'TRACK') {
             // Browsers take subtitles from the app's own origin only.
             try {
-                return this.files.convertFileSrc(await this.filepool.download(request));
+                return this.files.convertFileSrc(await this.filepool.download(request, { rule: { downloadUnknown } }));
             } catch {
-                // Without a place for files there is only the site's.
+                // Without a place for files, or for one that is too large, there is only the site's.
             }
         }
         const finalUrl = isImage

@@ -158,9 +158,13 @@ export class CoreFormatTextMedia {
         }
         if (image.closest('td, th')) {
             // Beside words, browsers would shrink it as far as those are long.
-            const own = image.style.width.endsWith('px') ? parseInt(image.style.width, 10) : SMALLEST_IN_TABLE;
-            const width = Math.min(image.naturalWidth, own, SMALLEST_IN_TABLE);
-            image.style.minWidth = `${width}px`;
+            const { width, maxWidth, height } = image.style;
+            const limits = [width, maxWidth].filter(isLength);
+            // Its author has made it as small as it is.
+            if (limits.every((limit) => limit.endsWith('px')) && (isLength(width) || !isLength(height))) {
+                const smallest = Math.min(image.naturalWidth, SMALLEST_IN_TABLE, ...limits.map((limit) => parseInt(limit, 10)));
+                image.style.minWidth = `${smallest}px`;
+            }
         }
     }
 
@@ -309,6 +313,9 @@ export class CoreFormatTextMedia {
         });
     }
 }
+
+/** Whether a size is given, and not as a part of what is around. */
+const isLength = (size: string) => /\d/.test(size) && !size.includes('%');
 
 /** The first screen at once, and the rest of a text with thousands of images as the page has time for it. */
 async function runInSlices(tasks: (() => void)[]): Promise<void> {

@@ -197,6 +197,28 @@ describe('CoreFormatTextDirective', () => {
         expect(inline.getAttribute('src')).toBe('data:image/png;base64,AA');
     });
 
+    it('keeps pictures in tables large enough to be seen, and icons as small as they were made', async () => {
+        const cases = {
+            '': '160px',
+            'width: 100%; height: auto': '160px',
+            'max-width: 100%': '160px',
+            'width: 300px; height: 200px': '160px',
+            'width: 40px': '40px',
+            'max-width: 32px': '32px',
+            'height: 24px': '',
+            'width: 2em': '',
+        };
+        const cells = Object.keys(cases).map((style) => `<td><img src="data:image/png;base64,AA" style="${style}"></td>`);
+        await render(`<table><tbody><tr>${cells.join('')}</tr></tbody></table>`);
+        const images = [...element.querySelectorAll('img')];
+        for (const image of images) {
+            Object.defineProperty(image, 'naturalWidth', { value: 500 });
+            image.dispatchEvent(new Event('load'));
+        }
+
+        expect(images.map(({ style }) => style.minWidth)).toEqual(Object.values(cases));
+    });
+
     it('opens images larger than the text whole, by their own address', async () => {
         const viewImage = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'viewImage').mockReturnValue(undefined as never);
         vi.stubGlobal('innerWidth', 320);

@@ -408,6 +408,19 @@ describe('the file pool', () => {
         expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADED);
     });
 
+    it('fetches unasked only what is small, and gives what it has whatever its size', async () => {
+        const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const getSize = vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(1e9);
+        const request = { siteId, url: fileurl, component, componentId: 1 };
+        demo.control.forgetRequests();
+
+        await expect(pool.download(request, { rule: { downloadUnknown: true } })).rejects.toThrow();
+        expect(countRequests('pluginfile.php')).toBe(0);
+        const stored = await pool.download(request);
+        expect(await pool.download(request, { rule: {} })).toBe(stored);
+        expect(getSize).toHaveBeenCalledOnce();
+    });
+
     it('has a style sheet refer to local copies, reference by reference', async () => {
         const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const sheet = `${demo.url}/webservice/pluginfile.php/${/pluginfile\.php\/(.*\/)/.exec(list[0].fileurl!)![1]}style.css`;

@@ -66,9 +66,9 @@ export class CoreFilepoolProvider {
         return this.files.getFileUrlByUrl(this.complete(request), rule, 'src');
     }
 
-    /** The local address of a file, which is downloaded first when the pool has no current copy. */
-    download(request: FileRequest, { ignoreStale = false } = {}): Promise<string> {
-        return this.files.downloadUrl(this.complete(request), ignoreStale);
+    /** The local address of a file, which is downloaded first when the pool has no current copy. Fails where a rule forbids that. */
+    download(request: FileRequest, options: { ignoreStale?: boolean; rule?: CoreFilepoolQueueRule } = {}): Promise<string> {
+        return this.files.downloadUrl(this.complete(request), !!options.ignoreStale, options.rule);
     }
 
     /** Queues a file, and completes when it was downloaded. Somebody who wants the same file meanwhile joins. */

@@ -93,7 +93,11 @@ export class CoreFilepoolFiles {
     }
 
     /** The local address of a file, which is downloaded unless the pool holds it as it is wanted. */
-    async downloadUrl(request: CoreFilepoolRequest, ignoreStale: boolean): Promise<string> {
+    async downloadUrl(
+        request: CoreFilepoolRequest,
+        ignoreStale: boolean,
+        rule: CoreFilepoolQueueRule = { checkSize: false },
+    ): Promise<string> {
         this.checkFiles();
         const { siteId, path, onProgress, options } = request;
         const file = await this.find(request);
@@ -102,6 +106,9 @@ export class CoreFilepoolFiles {
 
         let url = await this.getStoredUrl(siteId, file, path, ignoreStale);
         const isDownloaded = !url;
+        if (isDownloaded && !(await this.isAllowed(file, rule))) {
+            throw new Error('Too large to be downloaded unasked');
+        }
         try {
             if (!url) {
                 this.notices.notifyFileDownloading(siteId, fileId, links);
@@ -291,9 +298,13 @@ export class CoreFilepoolFiles {
     }
 
     private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
-        if (rule.checkSize === false || (await this.isSizeAccepted(file.url, rule.downloadUnknown))) {
+        if (await this.isAllowed(file, rule)) {
             await this.addToQueue(request, file);
         }
+    }
+
+    private async isAllowed({ url }: FoundFile, { checkSize, downloadUnknown }: CoreFilepoolQueueRule): Promise<boolean> {
+        return checkSize === false || this.isSizeAccepted(url, downloadUnknown);
     }
 
     private async isSizeAccepted(url: string, downloadUnknown = false): Promise<boolean> {

@@ -102,10 +102,11 @@ describe('CoreUrlUtilsProvider', () => {
                 `${site}/theme/image.php/boost/core/1/u/f1`,
                 'https://secure.gravatar.com/avatar/1?s=35',
                 `${site}/course/view.php`,
+                `${site}/embed.php?url=${site}/pluginfile.php/${path}`,
             ];
 
-            expect(urls.map((url) => utils.isPluginFileUrl(url))).toEqual([true, true, false, false, false, false]);
-            expect(urls.map((url) => utils.isDownloadableUrl(url))).toEqual([true, true, true, true, true, false]);
+            expect(urls.map((url) => utils.isPluginFileUrl(url))).toEqual([true, true, false, false, false, false, false]);
+            expect(urls.map((url) => utils.isDownloadableUrl(url))).toEqual([true, true, true, true, true, false, false]);
             expect(utils.getLastFileWithoutParams(`${urls[0]}?a=/b`)).toBe('a.png');
         });
     });

@@ -109,7 +109,8 @@ export class CoreUrlUtilsProvider {
 
     /** Whether it is a file of a site, in the plain form or that of the web service. */
     isPluginFileUrl(url: string): boolean {
-        return /\/pluginfile\.php(?=[/?#]|$)/.test(url ?? '');
+        // Viewers are given the address of a file behind their own.
+        return /^[^?#]*\/pluginfile\.php(?=[/?#]|$)/.test(url ?? '');
     }
 
     isThemeImageUrl(url: string): boolean {
