@@ -17,6 +17,7 @@ import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignSubmissionComponent } from './components/submission/submission';
 import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
+import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignPrefetchHandler } from './providers/assign-download';
@@ -415,6 +416,22 @@ describe('What students hand in and get back', () => {
         await tests.restart();
         const feedback = TestBed.inject(AddonModAssignFeedbackDelegate);
         expect(await feedback.getPluginDraftData(assign.id, 5, plugin)).toEqual(comment);
+    });
+
+    it('goes with a comment that is still being noted when the grade is given', async () => {
+        const { assign } = await edit();
+        const comments = TestBed.inject(AddonModAssignFeedbackCommentsHandler);
+        const plugin: AddonModAssignPlugin = { type: 'comments', name: '' };
+        const isSlow = Promise.withResolvers<void>();
+        const noted = comments.note(async () => {
+            await isSlow.promise;
+            await comments.saveDraft(assign.id, 5, plugin, { text: 'Good!', format: 1 });
+        });
+        const data: AddonModAssignPluginData = {};
+        const prepared = comments.prepareFeedbackData(assign.id, 5, plugin, data);
+        isSlow.resolve();
+        await Promise.all([noted, prepared]);
+        expect(data).toMatchObject({ assignfeedbackcomments_editor: { text: '<p>Good!</p>' } });
     });
 
     it('shows a new comment also where its screen was drawn anew while it was written', async () => {

@@ -114,11 +114,13 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
                 ? { plugin: this.plugin(), ground: { gradedDate: draft.gradedDate, shown: draft.shown } }
                 : await this.readOriginal();
             const inputData = await this.editFeedback(plugin);
-            // Who changes nothing leaves the comment to the site.
-            if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
-                const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
-                await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1, ...ground });
-            }
+            await this.handler.note(async () => {
+                // Who changes nothing leaves the comment to the site.
+                if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
+                    const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
+                    await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1, ...ground });
+                }
+            });
         } catch (error) {
             this.screen.showError(error, 'core.errorloadingcontent');
         }
