@@ -198,11 +198,14 @@ test('six photos go up while the essay is written, and hold no answer back at th
     await open(page, site, 'Start the quiz');
     await next(page).click();
     const names = Array.from({ length: 6 }, (_, index) => `page-${index + 1}.jpg`);
+    let uploads = 0;
+    page.on('requestfinished', (request) => {
+        uploads += Number(request.method() === 'POST' && request.url().includes('/webservice/upload.php'));
+    });
     for (const name of names) {
         await addPhoto(page, name);
     }
-    const countUploads = () => site.control.requests().filter(({ path }) => path.endsWith('upload.php')).length;
-    await expect.poll(countUploads).toBe(6);
+    await expect.poll(() => uploads).toBe(6);
 
     // A seventh hangs.
     site.control.fail('silence', '/webservice/upload.php');
