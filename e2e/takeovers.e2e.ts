@@ -112,6 +112,9 @@ test('a tab that is still starting hands over the data that its page has taken a
         });
     });
     await app.close();
+    // The page takes the data only if nobody has them, and a closed tab may hold them for a moment.
+    await slow.goto('/assets/manifest.webmanifest');
+    await expect.poll(() => slow.evaluate(async () => (await navigator.locks.query()).held?.length)).toBe(0);
     await slow.goto('/');
     const other = await context.newPage();
     await other.goto('/');
