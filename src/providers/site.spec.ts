@@ -725,6 +725,15 @@ describe('CoreSite', () => {
         expect(site.fixPluginfileURL('https://other.example/pluginfile.php/1')).toBe('https://other.example/pluginfile.php/1');
     });
 
+    it('writes a setting only if it is new, and keeps the last of several', async () => {
+        await site.setLocalSiteConfig('order', 'name');
+        const write = vi.spyOn(site.getDb(), 'insertRecord');
+        await site.setLocalSiteConfig('order', 'name');
+        expect(write).not.toHaveBeenCalled();
+        await Promise.all(['date', 'name'].map((order) => site.setLocalSiteConfig('order', order)));
+        expect(await site.getLocalSiteConfig('order')).toBe('name');
+    });
+
     it('keeps settings of the account', async () => {
         await expect(site.getLocalSiteConfig('sort')).rejects.toThrow();
         await expect(site.getLocalSiteConfig('sort', 'name')).resolves.toBe('name');

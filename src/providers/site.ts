@@ -97,6 +97,8 @@ export class CoreSite {
         limit: CoreSite.REQUEST_QUEUE_LIMIT,
         alwaysBatch: CoreSite.REQUEST_QUEUE_FORCE_WS,
     });
+    /** What was last to be stored under each name. */
+    private readonly latestConfig = new Map<string, number | string>();
     private oauthId?: number;
     private disabledFeatures = new Set<string>();
     /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
@@ -341,8 +343,14 @@ export class CoreSite {
         }
     }
 
+    /** Writes only what is new: screens say at each start what stands there already, and what is read after a write waits for it. */
     async setLocalSiteConfig(name: string, value: number | string): Promise<void> {
-        await this.getDb().insertRecord(CoreSite.CONFIG_TABLE, { name, value });
+        this.latestConfig.set(name, value);
+        const known = await this.getLocalSiteConfig(name).catch(() => undefined);
+        // Who has changed it again meanwhile compares with the same value, and has the last word.
+        if (known !== value && this.latestConfig.get(name) === value) {
+            await this.getDb().insertRecord(CoreSite.CONFIG_TABLE, { name, value });
+        }
     }
 
     async deleteSiteConfig(name: string): Promise<void> {

@@ -86,8 +86,6 @@ export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
         (): CoreCoursesCoursesDownload | undefined => this.groupDownloads[this.selectedFilter() as AddonBlockMyOverviewGrouping],
     );
 
-    private storedFilter?: string;
-
     constructor() {
         super('AddonBlockMyOverviewComponent');
         this.fetchContentDefaultError = 'Error getting my overview data.';
@@ -103,7 +101,6 @@ export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
         }
         if (filter.status === 'fulfilled' && filter.value) {
             this.selectedFilter.set(filter.value);
-            this.storedFilter = filter.value;
         }
         await super.ngOnInit();
     }
@@ -162,11 +159,7 @@ export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
         this.groupCourses.set(this.groups()[(shown ?? 'all') as AddonBlockMyOverviewGrouping]);
         // Nobody waits any more for the courses of a custom field.
         this.loaded.set(true);
-        // Each start comes by here, and has no time to write what stands there already.
-        if (this.storedFilter !== this.selectedFilter()) {
-            this.storedFilter = this.selectedFilter();
-            void this.site?.setLocalSiteConfig(FILTER_SETTING, this.storedFilter).catch(() => undefined);
-        }
+        void this.site?.setLocalSiteConfig(FILTER_SETTING, this.selectedFilter()).catch(() => undefined);
     }
 
     switchSort(sort: AddonBlockMyOverviewSort): void {
