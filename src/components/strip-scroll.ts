@@ -15,10 +15,8 @@ export class CoreStripScroll {
         this.strip = strip;
         this.zone.runOutsideAngular(() => {
             strip.addEventListener('scroll', this.measure, { passive: true });
-            if (typeof ResizeObserver !== 'undefined') {
-                this.resizes = new ResizeObserver(this.measure);
-                this.resizes.observe(strip);
-            }
+            this.resizes = new ResizeObserver(this.measure);
+            this.resizes.observe(strip);
         });
     }
 

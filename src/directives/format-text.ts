@@ -256,9 +256,6 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     /** On a page that is covered by another nothing has a height yet. */
     private measureWhenShown(): void {
-        if (typeof ResizeObserver === 'undefined') {
-            return;
-        }
         this.sizes?.disconnect();
         this.sizes = new ResizeObserver(() => {
             if (this.dom.getElementHeight(this.element)) {

@@ -25,6 +25,11 @@ function begin(): TestRun {
     // The emulated browser lacks these, and lays nothing out.
     window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
     Element.prototype.checkVisibility = () => true;
+    window.ResizeObserver ??= class {
+        observe = (): void => undefined;
+        unobserve = (): void => undefined;
+        disconnect = (): void => undefined;
+    };
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

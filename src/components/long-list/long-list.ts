@@ -3,7 +3,6 @@ import {
     afterNextRender,
     ChangeDetectionStrategy,
     Component,
-    computed,
     contentChild,
     DestroyRef,
     effect,
@@ -11,12 +10,15 @@ import {
     inject,
     Injector,
     input,
+    linkedSignal,
     signal,
     TemplateRef,
     untracked,
 } from '@angular/core';
 
 import { whenIdle } from '@singletons/idle';
+
+import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from './row-blocks';
 
 /** How many rows are made at once: enough for a large screen, few enough not to be felt. */
 const SLICE = 12;
@@ -28,13 +30,18 @@ const SLICE = 12;
 @Component({
     selector: 'core-long-list',
     template: `
-        @for (item of drawn(); track trackBy()(item)) {
-            <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
+        @for (block of blocks(); track block.id) {
+            <div [coreRowBlock]="block.rows.length">
+                @for (item of block.rows; track trackBy()(item)) {
+                    <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
+                }
+            </div>
         }
     `,
-    styles: ':host { display: block; }',
+    // Where the list is drawn into something else, such as a table, so are its blocks.
+    styles: ':host { display: block; } div { display: inherit; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [NgTemplateOutlet],
+    imports: [CoreRowBlockDirective, NgTemplateOutlet],
 })
 export class CoreLongListComponent<Item> {
     readonly items = input.required<readonly Item[]>();
@@ -44,7 +51,10 @@ export class CoreLongListComponent<Item> {
     readonly start = input(0);
 
     protected readonly row = contentChild.required<TemplateRef<{ $implicit: Item }>>(TemplateRef);
-    protected readonly drawn = computed(() => this.items().slice(this.from(), this.to()));
+    protected readonly blocks = linkedSignal<readonly Item[], Array<CoreRowBlock<Item>>>({
+        source: () => this.items().slice(this.from(), this.to()),
+        computation: (items, previous) => groupRows(items, this.trackBy(), previous?.value),
+    });
 
     private readonly destroyRef = inject(DestroyRef);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -17,7 +17,7 @@ export class AddonMessagesPlaceKeeper {
     /**
      * @param scroller What scrolls.
      * @param content All that it holds.
-     * @param list The rows.
+     * @param list The blocks of rows.
      * @param settled Is told whenever the view has moved, with whether it is at the end.
      */
     constructor(
@@ -84,18 +84,23 @@ export class AddonMessagesPlaceKeeper {
     }
 
     private findFirstVisible(): Element | undefined {
-        const rows = this.list.children;
-        let [low, high] = [0, rows.length];
+        const block = this.findFirstIn(this.list);
+
+        return block && this.findFirstIn(block);
+    }
+
+    private findFirstIn({ children }: Element): Element | undefined {
+        let [low, high] = [0, children.length];
         while (low < high) {
             const middle = (low + high) >> 1;
-            if (this.getPlace(rows[middle], 'bottom') > 0) {
+            if (this.getPlace(children[middle], 'bottom') > 0) {
                 high = middle;
             } else {
                 low = middle + 1;
             }
         }
 
-        return rows[low];
+        return children[low];
     }
 
     private getPlace(row: Element, edge: 'top' | 'bottom'): number {

@@ -30,7 +30,7 @@ export class CoreEditorHeightFitter implements OnDestroy {
         this.area = area;
         this.content = element.closest('ion-content');
         this.maximizeEditorSize();
-        if (this.content && typeof ResizeObserver !== 'undefined') {
+        if (this.content) {
             // Fields above and below come and go as well. What is resized while sizes are being told counts as an endless loop.
             this.resizes = new ResizeObserver(() => requestAnimationFrame(this.maximizeEditorSize));
             const boxes = [this.content, ...this.content.children];

@@ -19,6 +19,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from '@components/long-list/row-blocks';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { announce } from '@singletons/announce';
 import { whenIdle } from '@singletons/idle';
@@ -39,7 +40,14 @@ const SEEN_DISTANCE = 40;
     templateUrl: './message-list.html',
     styleUrl: './message-list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonMessagesMessageComponent, CoreFormatDatePipe, CoreIconComponent, CoreInfiniteLoadingComponent, TranslatePipe],
+    imports: [
+        AddonMessagesMessageComponent,
+        CoreFormatDatePipe,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreRowBlockDirective,
+        TranslatePipe,
+    ],
 })
 export class AddonMessagesMessageListComponent {
     readonly rows = input.required<readonly AddonMessagesRow[]>();
@@ -72,7 +80,10 @@ export class AddonMessagesMessageListComponent {
             return place > previous!.value ? Math.max(0, place - SLICE) : place;
         },
     });
-    protected readonly drawn = computed(() => this.rows().slice(this.start()));
+    protected readonly blocks = linkedSignal<readonly AddonMessagesRow[], Array<CoreRowBlock<AddonMessagesRow>>>({
+        source: () => this.rows().slice(this.start()),
+        computation: (rows, previous) => groupRows(rows, ({ message }) => message.key, previous?.value),
+    });
     protected readonly isWhole = computed(() => this.start() === 0);
 
     private readonly destroyRef = inject(DestroyRef);

@@ -144,6 +144,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     private ended?: AddonModScormTocEntry;
 
     ngOnInit(): void {
+        document.body.classList.add('core-tabs-may-hide');
         void this.start();
     }
 

@@ -1,0 +1,90 @@
+import { DestroyRef, Directive, effect, ElementRef, inject, input } from '@angular/core';
+
+import { onIdle } from '@singletons/idle';
+
+/** How many rows a block takes in at its end. */
+const SIZE = 16;
+
+/** Rows that stand together in an element of their own. */
+export interface CoreRowBlock<Row> {
+    id: number;
+    rows: readonly Row[];
+}
+
+/**
+ * Puts rows that follow each other into blocks. A row stays in the block it was in, as moving it would draw it anew, with all that
+ * somebody is writing in it. Only one that was moved to another place in the list may change.
+ */
+export function groupRows<Row>(
+    rows: readonly Row[],
+    getKey: (row: Row) => unknown,
+    before: ReadonlyArray<CoreRowBlock<Row>> = [],
+): Array<CoreRowBlock<Row>> {
+    const homes = new Map(before.flatMap(({ id, rows: known }) => known.map((row) => [getKey(row), id] as const)));
+    const lastPlaces = new Map(rows.map((row, place) => [homes.get(getKey(row)), place]));
+    const used = new Set<number>();
+    const blocks: Array<{ id: number; rows: Row[] }> = [];
+    let next = Math.max(0, ...before.map(({ id }) => id + 1));
+
+    rows.forEach((row, place) => {
+        const home = homes.get(getKey(row));
+        const block = blocks.at(-1);
+        const isOpen = block && (block.rows.length < SIZE || lastPlaces.get(block.id)! > place);
+        if (block && (home === block.id || (isOpen && (home === undefined || used.has(home))))) {
+            block.rows.push(row);
+        } else {
+            const id = home === undefined || used.has(home) ? next++ : home;
+            used.add(id);
+            blocks.push({ id, rows: [row] });
+        }
+    });
+
+    return blocks;
+}
+
+/**
+ * A block of rows that costs nothing while it is far from the screen: browsers go through all rows for each frame and each tap otherwise.
+ * It is as high as it was when it was last drawn, so that nothing moves. Single rows are too many for that.
+ */
+@Directive({ selector: '[coreRowBlock]', host: { style: 'contain-intrinsic-block-size: auto 1000px' } })
+export class CoreRowBlockDirective {
+    /** How many rows it has. */
+    readonly coreRowBlock = input.required<number>();
+
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly widths = new ResizeObserver(([entry]) => this.look(entry.borderBoxSize[0].inlineSize));
+    /** How wide it was when it was last drawn. */
+    private width = 0;
+    private stay?: () => void;
+
+    constructor() {
+        effect(() => {
+            this.coreRowBlock();
+            this.draw();
+            this.widths.unobserve(this.host);
+            this.widths.observe(this.host);
+        });
+        inject(DestroyRef).onDestroy(() => {
+            this.stay?.();
+            this.widths.disconnect();
+        });
+    }
+
+    /** Draws it wherever it is, so that the browser knows its height. */
+    private draw(): void {
+        this.width = 0;
+        this.stay?.();
+        this.host.style.removeProperty('content-visibility');
+    }
+
+    private look(width: number): void {
+        // Pages below others have no size.
+        if (!width || width === this.width) {
+            return;
+        }
+        this.draw();
+        this.width = width;
+        // Texts are shown a moment after their row.
+        this.stay = onIdle(() => this.host.style.setProperty('content-visibility', 'auto'), 1000);
+    }
+}
