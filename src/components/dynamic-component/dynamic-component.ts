@@ -45,7 +45,7 @@ export class CoreDynamicComponent implements DoCheck {
     /** Values of the component's inputs. An output of the host given under the name of one of the component's gets what that emits. */
     readonly data = input<Record<string, unknown>>();
 
-    protected readonly isShown = signal(false);
+    readonly isShown = signal(false);
 
     private readonly dom = inject(CoreDomUtilsProvider);
     /** What the scripts of a site's template know as the screen around it. */

@@ -50,6 +50,16 @@ export class CoreBlockComponent {
     /** Whether it is known how to show the block. */
     readonly loaded = signal(false);
 
+    /** Whether the block has what it shows, or never will. One that does not tell is taken to. */
+    readonly isFilled = computed(() => {
+        if (!this.loaded() || !this.displayData()) {
+            return this.loaded();
+        }
+        const component = this.dynamicComponent();
+
+        return component.isShown() && component.callComponentFunction('loaded') !== false;
+    });
+
     protected readonly displayData = signal<CoreBlockHandlerData | undefined>(undefined);
     protected readonly data = computed(() => {
         const { title, link, linkParams, componentData } = this.displayData() ?? {};

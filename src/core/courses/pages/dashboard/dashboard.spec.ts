@@ -1,7 +1,9 @@
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
+import { CoreBlockComponent } from '@core/block/components/block/block';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';
@@ -23,15 +25,20 @@ describe('CoreCoursesDashboardPage', () => {
     const offered = 'core_block_get_dashboard_blocks';
     const noDashboard = 'CoreMainMenuDelegate_CoreCoursesDashboard';
 
+    afterEach(() => void vi.restoreAllMocks());
+
     async function open(options: {
         functions?: string[];
         disabled?: string[];
         supported?: string[];
         siteHome?: boolean;
         userhomepage?: number;
+        blocks?: string[];
+        template?: string;
     }) {
         const disabled = new Set(options.disabled);
-        const read = vi.fn().mockResolvedValue({ blocks: [{ instanceid: 1, name: 'timeline', visible: true }] });
+        const blocks = (options.blocks ?? ['timeline']).map((name, instanceid) => ({ instanceid, name, visible: true }));
+        const read = vi.fn().mockResolvedValue({ blocks });
         const site = {
             getId: () => 's',
             getUserId: () => 2,
@@ -49,7 +56,9 @@ describe('CoreCoursesDashboardPage', () => {
             ],
         });
         // What the page works out is looked at, not how its parts look.
-        TestBed.overrideComponent(CoreCoursesDashboardPage, { set: { template: '', imports: [] } });
+        TestBed.overrideComponent(CoreCoursesDashboardPage, {
+            set: { template: options.template ?? '', imports: [CoreBlockComponent] },
+        });
         const sites = TestBed.inject(CoreSitesProvider);
         vi.spyOn(sites, 'getCurrentSite').mockReturnValue(site);
         vi.spyOn(sites, 'getSite').mockResolvedValue(site);
@@ -58,10 +67,11 @@ describe('CoreCoursesDashboardPage', () => {
         vi.spyOn(TestBed.inject(CoreBlockDelegate), 'isBlockSupported').mockImplementation((name) =>
             (options.supported ?? ['timeline', 'myoverview']).includes(name),
         );
-        const page = TestBed.createComponent(CoreCoursesDashboardPage).componentInstance;
+        const fixture = TestBed.createComponent(CoreCoursesDashboardPage);
+        const page = fixture.componentInstance;
         await page.ngOnInit();
 
-        return { page, shown: page as unknown as Shown, read, disabled };
+        return { page, fixture, shown: page as unknown as Shown, read, disabled };
     }
 
     it.each([
@@ -97,5 +107,42 @@ describe('CoreCoursesDashboardPage', () => {
         events.trigger(CoreEventsProvider.SITE_UPDATED, {}, 's');
         expect(shown.downloadEnabled()).toBe(false);
         expect(told.mock.calls).toEqual([[{ enabled: true }], [{ enabled: false }]]);
+    });
+
+    it.each([
+        ['once they are there', true],
+        ['soon, though they do not come', false],
+    ])('shows what stands below the courses %s', async (_, doCoursesCome) => {
+        const areCoursesLoaded = signal(false);
+        @Component({ template: 'Courses' })
+        class Courses {
+            readonly loaded = areCoursesLoaded;
+        }
+        @Component({ template: 'Timeline' })
+        class Timeline {}
+        vi.spyOn(CoreBlockDelegate.prototype, 'getBlockDisplayData').mockImplementation(async (_injector, { name }) => ({
+            title: '',
+            component: name === 'myoverview' ? Courses : Timeline,
+        }));
+        let endPatience = (): void => undefined;
+        const later = window.setTimeout;
+        vi.spyOn(window, 'setTimeout').mockImplementation(((action: () => void, time?: number) =>
+            time === 1000 ? (endPatience = action) && 0 : later(action, time)) as typeof setTimeout);
+        const { fixture } = await open({
+            blocks: ['myoverview', 'timeline'],
+            template: '@for (block of shownBlocks(); track block.instanceid) { <core-block [block]="block" /> }',
+        });
+        const waitForText = (text: string): Promise<void> =>
+            vi.waitFor(() => {
+                fixture.detectChanges();
+                expect((fixture.nativeElement as HTMLElement).textContent).toBe(text);
+            });
+        await waitForText('Courses');
+        if (doCoursesCome) {
+            areCoursesLoaded.set(true);
+        } else {
+            endPatience();
+        }
+        await waitForText('CoursesTimeline');
     });
 });

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild, viewChildren } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    inject,
+    OnInit,
+    signal,
+    viewChild,
+    viewChildren,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -23,6 +33,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreNamePipe } from '@pipes/name';
+import { onIdle } from '@singletons/idle';
 
 import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
@@ -32,6 +43,9 @@ import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
 
 /** What the dashboard shows where the site cannot say. */
 const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
+const COURSES_BLOCK = 'myoverview';
+/** How long what stands below the courses waits for them, in milliseconds. On a new device the site has to answer first. */
+const COURSES_TIME = 1000;
 
 /** The user's first screen on a site: the site home, and the dashboard or the list of their courses. */
 @Component({
@@ -63,6 +77,13 @@ export class CoreCoursesDashboardPage implements OnInit {
     protected readonly dashboardEnabled = signal(false);
     protected readonly dashboardLoaded = signal(false);
     protected readonly blocks = signal<CoreCourseBlock[]>([]);
+    /** People look for their courses first. */
+    protected readonly shownBlocks = computed(() => {
+        const blocks = this.blocks();
+        const place = this.areCoursesPainted() ? -1 : blocks.findIndex(({ name }) => name === COURSES_BLOCK);
+
+        return place < 0 ? blocks : blocks.slice(0, place + 1);
+    });
     protected readonly userId = signal<number | undefined>(undefined);
     protected readonly tabsReady = signal(false);
     /** 0 for the site home, 1 for the dashboard or what stands in its place. */
@@ -91,8 +112,14 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly tabs = viewChild(CoreTabsComponent);
     private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
     private readonly blockHosts = viewChildren(CoreBlockComponent);
+    private readonly areCoursesPainted = signal(false);
 
     constructor() {
+        effect(() => {
+            if (this.blockHosts().some((host) => host.block()?.name === COURSES_BLOCK && host.isFilled())) {
+                onIdle(() => this.areCoursesPainted.set(true));
+            }
+        });
         this.loadSiteName();
         this.readSwitches();
         this.screen.on(
@@ -116,6 +143,7 @@ export class CoreCoursesDashboardPage implements OnInit {
         const siteHomeFirst = this.site?.getInfo()?.userhomepage === UserHomePage.siteHome;
         this.firstSelectedTab.set(this.siteHomeEnabled() && this.dashboardEnabled() && !siteHomeFirst ? 1 : 0);
         this.tabsReady.set(true);
+        setTimeout(() => this.areCoursesPainted.set(true), COURSES_TIME);
     }
 
     @CoreReads()
