@@ -48,8 +48,8 @@ export function groupRows<Row>(
  */
 @Directive({ selector: '[coreRowBlock]', host: { style: 'contain-intrinsic-block-size: auto 1000px' } })
 export class CoreRowBlockDirective {
-    /** How many rows it has. */
-    readonly coreRowBlock = input.required<number>();
+    /** What its height follows from, such as how many rows it has. When that changes, it is drawn wherever it is. */
+    readonly coreRowBlock = input.required<number | string>();
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly widths = new ResizeObserver(([entry]) => this.look(entry.borderBoxSize[0].inlineSize));

@@ -118,6 +118,11 @@ export class AddonMessagesMessageListComponent {
         return Number(message.useridfrom) === this.userId();
     }
 
+    /** The first row loses its date and the name above it to older ones. */
+    protected describeHeight({ rows }: CoreRowBlock<AddonMessagesRow>): string {
+        return [rows.length, rows[0].showDate, rows[0].showUserData].join();
+    }
+
     private async keepPlace(): Promise<void> {
         const scroller = await this.host.closest('ion-content')!.getScrollElement();
         if (!this.destroyRef.destroyed) {
