@@ -17,6 +17,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { flag } from '@components/flag';
+import { growingLists } from '@components/long-list/long-list';
 
 /** How far from the end of the list the next part is asked for, in pixels. */
 const DISTANCE = '400px';
@@ -83,7 +84,19 @@ export class CoreInfiniteLoadingComponent {
         });
         inject(DestroyRef).onDestroy(() => this.observer?.disconnect());
         effect(() => {
-            if (this.isNear() && this.loadsByItself() && this.enabled() && !this.error() && !this.loadingMore()) {
+            if (!growingLists()) {
+                untracked(() => this.lookAgain());
+            }
+        });
+        effect(() => {
+            if (
+                !growingLists() &&
+                this.isNear() &&
+                this.loadsByItself() &&
+                this.enabled() &&
+                !this.error() &&
+                !this.loadingMore()
+            ) {
                 untracked(() => this.loadMore());
             }
         });
@@ -102,9 +115,13 @@ export class CoreInfiniteLoadingComponent {
     }
 
     private completeLoadMore(): void {
-        // What came may have moved the end away: look again before asking for more.
-        this.isNear.set(false);
         this.loadingMore.set(false);
+        this.lookAgain();
+    }
+
+    /** What came may have moved the end away. */
+    private lookAgain(): void {
+        this.isNear.set(false);
         this.observer?.unobserve(this.host);
         this.observer?.observe(this.host);
     }

@@ -3,6 +3,7 @@ import {
     afterNextRender,
     ChangeDetectionStrategy,
     Component,
+    computed,
     contentChild,
     DestroyRef,
     effect,
@@ -23,6 +24,9 @@ import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from './row-block
 /** How many rows are made at once: enough for a large screen, few enough not to be felt. */
 const SLICE = 12;
 
+/** How many lists are still being drawn. Where they end cannot be told until then. */
+export const growingLists = signal(0);
+
 /**
  * Draws a list of any length without a pause: what the user sees first is there at once, the rest is made while the page is idle.
  * In the end all rows are there, so that searching the page and screen readers find them. The template inside it draws one.
@@ -32,7 +36,7 @@ const SLICE = 12;
     template: `
         @for (block of blocks(); track block.id) {
             <div [coreRowBlock]="block.rows.length">
-                @for (item of block.rows; track trackBy()(item)) {
+                @for (item of block.rows; track getKey()(item)) {
                     <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
                 }
             </div>
@@ -45,15 +49,20 @@ const SLICE = 12;
 })
 export class CoreLongListComponent<Item> {
     readonly items = input.required<readonly Item[]>();
-    /** Gives what tells an item from the others. */
-    readonly trackBy = input<(item: Item) => unknown>((item) => item);
+    /** What tells an item from the others: one of its properties, or what a function says. Without it, only the same object is the same. */
+    readonly trackBy = input<(keyof Item & string) | ((item: Item) => unknown)>();
     /** Place of the row that the user sees first. Those above it come later, and do not move it. */
     readonly start = input(0);
 
     protected readonly row = contentChild.required<TemplateRef<{ $implicit: Item }>>(TemplateRef);
+    protected readonly getKey = computed(() => {
+        const trackBy = this.trackBy();
+
+        return typeof trackBy === 'function' ? trackBy : (item: Item) => (trackBy ? item[trackBy] : item);
+    });
     protected readonly blocks = linkedSignal<readonly Item[], Array<CoreRowBlock<Item>>>({
         source: () => this.items().slice(this.from(), this.to()),
-        computation: (items, previous) => groupRows(items, this.trackBy(), previous?.value),
+        computation: (items, previous) => groupRows(items, this.getKey(), previous?.value),
     });
 
     private readonly destroyRef = inject(DestroyRef);
@@ -65,6 +74,7 @@ export class CoreLongListComponent<Item> {
     private scroller?: HTMLElement;
 
     constructor() {
+        this.destroyRef.onDestroy(() => this.tellGrowing(false));
         effect(() => {
             const start = Math.max(0, this.start());
             this.from.set(start);
@@ -81,7 +91,7 @@ export class CoreLongListComponent<Item> {
         if (this.isGrowing) {
             return;
         }
-        this.isGrowing = true;
+        this.tellGrowing(true);
         while (!this.destroyRef.destroyed && (this.to() < this.items().length || this.from() > 0)) {
             await whenIdle(100);
             if (this.destroyRef.destroyed) {
@@ -89,9 +99,16 @@ export class CoreLongListComponent<Item> {
             }
             await (this.to() < this.items().length ? this.growDown() : this.growUp());
         }
-        this.isGrowing = false;
+        this.tellGrowing(false);
         // From now on rows only change their height, which browsers see to themselves.
         this.scroller?.style.removeProperty('overflow-anchor');
+    }
+
+    private tellGrowing(isGrowing: boolean): void {
+        if (isGrowing !== this.isGrowing) {
+            this.isGrowing = isGrowing;
+            growingLists.update((count) => count + (isGrowing ? 1 : -1));
+        }
     }
 
     private growDown(): Promise<void> {

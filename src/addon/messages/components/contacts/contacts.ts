@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -37,6 +38,7 @@ const byName = (one: AddonMessagesMember, other: AddonMessagesMember): number =>
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         IonContent,

@@ -6,6 +6,7 @@ import { CoreLoads } from '@classes/loads';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -44,6 +45,7 @@ interface ListedDiscussion extends Omit<AddonMessagesDiscussion, 'unread'> {
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         IonContent,

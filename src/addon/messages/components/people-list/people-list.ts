@@ -5,6 +5,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreListContent } from '@navigation/list-content';
 
@@ -23,16 +24,20 @@ import { AddonMessagesRowComponent } from '../row/row';
                     <core-load-error [message]="message" (retry)="$event(content().refresh!())" />
                 } @else {
                     <div class="core-page">
-                        @for (person of list.entries(); track person.id) {
-                            <addon-messages-row
-                                [name]="person.fullname"
-                                [person]="person"
-                                [message]="person.iscontact ? '' : note()"
-                                [isBlocked]="!!person.isblocked"
-                                [isSelected]="person.id === selectedUserId()"
-                                (choose)="choose.emit(person.id)"
-                            />
-                        } @empty {
+                        @if (list.entries().length) {
+                            <core-long-list [items]="list.entries()" trackBy="id">
+                                <ng-template let-person>
+                                    <addon-messages-row
+                                        [name]="person.fullname"
+                                        [person]="person"
+                                        [message]="person.iscontact ? '' : note()"
+                                        [isBlocked]="!!person.isblocked"
+                                        [isSelected]="person.id === selectedUserId()"
+                                        (choose)="choose.emit(person.id)"
+                                    />
+                                </ng-template>
+                            </core-long-list>
+                        } @else {
                             <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
                         }
                     </div>
@@ -57,6 +62,7 @@ import { AddonMessagesRowComponent } from '../row/row';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         IonContent,
     ],

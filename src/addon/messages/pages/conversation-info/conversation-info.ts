@@ -13,6 +13,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreListContent } from '@navigation/list-content';
 import { CoreModalRef } from '@navigation/modals';
@@ -40,6 +41,7 @@ const ERROR = 'addon.messages.errorwhileretrievingmembers';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreNamePipe,
         CoreRefresherComponent,
         IonAvatar,

@@ -15,6 +15,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -46,6 +47,7 @@ import type { AddonMessagesListedConversation } from './waiting';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
@@ -154,6 +156,11 @@ export class AddonMessagesGroupConversationsPage {
     gotoConversation(conversationId?: number, userId?: number): void {
         this.selected.set({ conversationId, userId });
         void this.splitView().push('AddonMessagesDiscussionPage', { conversationId, userId });
+    }
+
+    /** Conversations that nothing was said in yet have no number. */
+    protected getKey({ id, userid }: AddonMessagesListedConversation): unknown {
+        return id ?? `user${userid}`;
     }
 
     protected isSelected({ id, userid }: AddonMessagesListedConversation): boolean {

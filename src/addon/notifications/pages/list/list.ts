@@ -15,6 +15,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -55,6 +56,7 @@ interface ShownNotification extends AddonNotificationsRecord {
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,

@@ -22,6 +22,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -46,13 +47,13 @@ const toPart = ({ participants, canLoadMore }: CoreUserParticipants): CoreListPa
 @Component({
     selector: 'core-user-participants',
     templateUrl: './participants.html',
-    styleUrl: './participants.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,

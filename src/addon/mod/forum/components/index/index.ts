@@ -14,6 +14,7 @@ import { CoreChoices } from '@components/choices/choices';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -55,6 +56,7 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
         CoreEmptyBoxComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,

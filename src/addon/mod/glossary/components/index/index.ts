@@ -14,6 +14,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
@@ -55,6 +56,7 @@ type Entries = CorePagedList<AddonModGlossaryListedEntry>;
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -97,13 +99,17 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly modes = computed(() => getBrowseModes(this.activity()?.browsemodes));
     /** A glossary is opened by alphabet even if it is not meant to be browsed so. */
     protected readonly hasOtherModes = computed(() => this.modes().some((mode) => mode !== this.mode()));
-    protected readonly rows = computed(() => {
-        const entries = this.list().entries();
+    protected readonly rows = computed(() => this.list().entries());
+    /** Each with the entries that stand below the same letter, category or author. */
+    protected readonly sections = computed(() => {
+        const rows = this.rows();
         const divider = this.found() ? undefined : this.mode().divider;
-        const dividers = findDividers(entries, divider, this.translate.getCurrentLang() ?? undefined);
+        const dividers = findDividers(rows, divider, this.translate.getCurrentLang() ?? undefined);
+        const starts = dividers.flatMap((text, index) => (text || !index ? [index] : []));
 
-        return entries.map((listed, index) => ({ ...listed, key: getKey(listed), divider: dividers[index] }));
+        return starts.map((start, place) => ({ divider: dividers[start], rows: rows.slice(start, starts[place + 1]) }));
     });
+    protected readonly getKey = getKey;
 
     /** What the user looks for, which may be ahead of what is found. */
     private query = '';
