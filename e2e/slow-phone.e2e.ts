@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 
-import { expect, logInAs, screen, test } from './support.ts';
+import { allKinds } from '../demo-site/quiz/all-kinds.ts';
+import { bank } from '../demo-site/quiz/bank.ts';
+import { expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** How often the app is opened for the first time, and again with an account; 20 times of each take some minutes. */
 const starts = Number(process.env['E2E_STARTS'] ?? 2);
@@ -29,6 +31,48 @@ test(
         for (let start = 0; start < starts; start++) {
             await app.reload();
             await expect(app.locator('.core-course-open').first(), `restart ${start}`).toBeVisible();
+        }
+    },
+);
+
+test(
+    'a long page of questions is ready first where one scrolls to, and stays there',
+    { tag: '@chromium' },
+    async ({ app, site }) => {
+        const name = 'Do you know the tides?';
+        const short = bank[name];
+        const usual = allKinds.slice(0, 2).flat();
+        bank[name] = [Array.from({ length: 50 }, (_, index) => usual[index % usual.length])];
+        try {
+            await logInAs(app, site);
+            const quiz = await openActivity(app, site, name);
+            await slowDown(app);
+            // Scrolls as soon as there is something to scroll, and tells how many questions are not begun when the one there is ready.
+            const scrolling = app.evaluate(async () => {
+                const find = (state = '') => document.querySelectorAll(`addon-mod-quiz-questions > section${state}`);
+                while (find().length < 50) {
+                    await new Promise(requestAnimationFrame);
+                }
+                // Not every browser keeps the place by itself.
+            const content = find()[30].closest('ion-content')!.shadowRoot!;
+            content.querySelector<HTMLElement>('[part~="scroll"]')!.style.setProperty('overflow-anchor', 'none');
+            find()[30].scrollIntoView();
+                while (!find()[30].querySelector('core-format-text:not(.opacity-hide)')) {
+                    await new Promise(requestAnimationFrame);
+                }
+
+                return find('[aria-busy]').length;
+            });
+            await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+            expect(await scrolling).toBeGreaterThan(30);
+
+            const sections = app.locator('addon-mod-quiz-questions > section');
+            const getPlace = () => sections.nth(30).evaluate((section) => section.getBoundingClientRect().top);
+            await expect(sections.and(app.locator('[aria-busy]'))).toHaveCount(0);
+            await expect.poll(getPlace).toBeGreaterThan(0);
+            expect(await getPlace()).toBeLessThan(100);
+        } finally {
+            bank[name] = short;
         }
     },
 );

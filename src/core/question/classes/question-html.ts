@@ -24,25 +24,36 @@ export function getAnswerControls(root: ParentNode): { control: Control; name: s
         .filter(({ control, name }) => isAnswer(control, name));
 }
 
-let lastSeen: { html: string; root: HTMLElement } | undefined;
+/** So many questions are made together. */
+const REMEMBERED = 4;
+
+/** The pages that were looked at last, by their HTML. */
+const seen = new Map<string, HTMLElement>();
 
 /**
  * The page of a question, to look at. A question is asked many things before it is shown, and all of them of the same page: it is
  * parsed once.
  */
 export function look(html: string): HTMLElement {
-    if (lastSeen?.html !== html) {
-        lastSeen = { html, root: convertToElement(html) };
-    }
-
-    return lastSeen.root;
+    return seen.get(html) ?? remember(html, convertToElement(html));
 }
 
-/** The HTML of a page that `look` gave, after it was changed. */
-function noteChange(root: HTMLElement): string {
-    lastSeen = { html: toHtml(root), root };
+/** The new HTML of a page that `look` gave for the old one, after it was changed. */
+function noteChange(root: HTMLElement, before: string): string {
+    const html = toHtml(root);
+    seen.delete(before);
+    remember(html, root);
 
-    return lastSeen.html;
+    return html;
+}
+
+function remember(html: string, root: HTMLElement): HTMLElement {
+    seen.set(html, root);
+    if (seen.size > REMEMBERED) {
+        seen.delete(seen.keys().next().value!);
+    }
+
+    return root;
 }
 
 /** Browsers drop the first line break of a text area, when they read it but not when they write it: a text would get shorter each time. */
@@ -73,13 +84,14 @@ export function readAnswers(html = ''): CoreQuestionAnswers {
 
 /** Takes an element out of one of the record's texts. */
 export function takeElement(question: CoreQuestionRecord, property: QuestionHtmlProperty, selector: string): Element | undefined {
-    const root = look(question[property] ?? '');
-    const element = root.querySelector(selector);
-    if (!element) {
+    const html = question[property];
+    const root = html ? look(html) : undefined;
+    const element = root?.querySelector(selector);
+    if (!html || !root || !element) {
         return undefined;
     }
     element.remove();
-    question[property] = noteChange(root);
+    question[property] = noteChange(root, html);
 
     return element;
 }
@@ -95,7 +107,7 @@ export function extractLastOutside(
     if (block) {
         question[property] = block.innerHTML;
         block.remove();
-        question.html = noteChange(root);
+        question.html = noteChange(root, question.html);
     }
 }
 

@@ -10,5 +10,8 @@ export function goToQuestion(questions: HTMLElement, slot: number): void {
     question.focus({ preventScroll: true });
     const observer = new ResizeObserver(() => question.scrollIntoView({ block: 'start' }));
     observer.observe(question.closest('.addon-mod-quiz-attempt')!);
-    setTimeout(() => observer.disconnect(), SETTLING);
+    const end = () => observer.disconnect();
+    setTimeout(end, SETTLING);
+    // Who moves on meanwhile is not held back.
+    ['pointerdown', 'wheel', 'keydown'].forEach((type) => addEventListener(type, end, { once: true, passive: true }));
 }

@@ -2,6 +2,8 @@ import {
     afterNextRender,
     ChangeDetectionStrategy,
     Component,
+    computed,
+    DestroyRef,
     effect,
     ElementRef,
     inject,
@@ -17,6 +19,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { waitUntilNone } from '@providers/utils/dom-ready';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
+import { AddonModQuizPlaceKeeper } from './place-keeper';
 import { goToQuestion } from '../question/go-to-question';
 import { AddonModQuizQuestionComponent } from '../question/question';
 
@@ -29,7 +32,7 @@ const STEP = 3;
 /** What is in the midst of being made: the question itself, what a plug-in shows of it, and its texts, which may hold fields. */
 const UNREADY = '.core-question-waiting, core-loading:not(.core-loading-loaded), core-format-text.opacity-hide';
 
-/** The questions of a page. The first ones are there at once, and the others before people have read those. */
+/** The questions of a page. The first ones are there at once, and the others before people get there, wherever they go. */
 @Component({
     selector: 'addon-mod-quiz-questions',
     templateUrl: './questions.html',
@@ -48,11 +51,14 @@ export class AddonModQuizQuestionsComponent {
     /** All questions are there, untouched unless the user was very quick. */
     readonly ready = output<void>();
 
-    /** How many are there. When the same ones come again, such as after a check, none may leave its place. */
-    protected readonly begun = linkedSignal<AddonModQuizQuestionWSData[], number>({
+    /** The slots of those that are there. When the same ones come again, such as after a check, none may leave its place. */
+    protected readonly begun = linkedSignal<AddonModQuizQuestionWSData[], ReadonlySet<number>>({
         source: this.questions,
         computation: (questions, previous) =>
-            previous?.source[0]?.slot === questions[0]?.slot ? Math.max(previous?.value ?? 0, AT_ONCE) : AT_ONCE,
+            new Set([
+                ...(previous?.source[0]?.slot === questions[0]?.slot ? (previous?.value ?? []) : []),
+                ...questions.slice(0, AT_ONCE).map(({ slot }) => slot),
+            ]),
     });
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -60,20 +66,25 @@ export class AddonModQuizQuestionsComponent {
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
+    private readonly places = viewChildren<string, ElementRef<HTMLElement>>('place', { read: ElementRef });
+    private readonly missing = computed(() => this.questions().filter(({ slot }) => !this.begun().has(slot)));
 
     constructor() {
+        const keeper = new AddonModQuizPlaceKeeper();
+        inject(DestroyRef).onDestroy(() => keeper.stop());
+        effect(() => keeper.watch(this.places().map(({ nativeElement }) => nativeElement)));
         effect(() => {
             const questions = this.questions();
-            if (this.begun() >= questions.length) {
+            if (!this.missing().length) {
                 afterNextRender(() => void this.tellReady(questions), { injector: this.injector });
             }
         });
         effect((onCleanup) => {
-            if (this.begun() < this.questions().length) {
+            if (this.missing().length) {
                 let timer: ReturnType<typeof setTimeout>;
                 // Once those before them are on screen, and what was tapped meanwhile has been seen to.
                 const frame = requestAnimationFrame(() => {
-                    timer = setTimeout(() => this.begin(this.begun() + STEP));
+                    timer = setTimeout(() => this.begin(this.findNext()));
                 });
                 onCleanup(() => {
                     cancelAnimationFrame(frame);
@@ -83,9 +94,7 @@ export class AddonModQuizQuestionsComponent {
         });
     }
 
-    /** Leads to a question. Those above it have to be there, or it would not stay in its place. */
     goTo(slot: number): void {
-        this.begin();
         goToQuestion(this.element, slot);
     }
 
@@ -116,12 +125,28 @@ export class AddonModQuizQuestionsComponent {
     }
 
     /** Gives whether it could: while the account changes, questions would be made with what the next one has stored. */
-    private begin(count = this.questions().length): boolean {
+    private begin(questions = this.missing()): boolean {
         const isHere = this.sites.isCurrentSite(this.siteId);
         if (isHere) {
-            this.begun.set(count);
+            this.begun.update((begun) => new Set([...begun, ...questions.map(({ slot }) => slot)]));
         }
 
         return isHere;
+    }
+
+    /** Those that are missing nearest to what is on screen. */
+    private findNext(): AddonModQuizQuestionWSData[] {
+        const places = this.places().map(({ nativeElement }) => nativeElement.getBoundingClientRect());
+        const distances = new Map(
+            this.questions().map(({ slot }, index) => {
+                const place = places.at(index);
+
+                return [slot, place ? Math.max(place.top - innerHeight, -place.bottom, 0) : 0];
+            }),
+        );
+
+        return this.missing()
+            .toSorted((a, b) => distances.get(a.slot)! - distances.get(b.slot)!)
+            .slice(0, STEP);
     }
 }

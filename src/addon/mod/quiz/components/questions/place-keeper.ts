@@ -1,0 +1,46 @@
+import { getScrollElement } from '@providers/utils/dom-scroll';
+
+/** Keeps what is on screen in its place while questions above it find their heights. Not every browser does so by itself. */
+export class AddonModQuizPlaceKeeper {
+    private readonly sizes = new ResizeObserver((changes) => this.settle(changes.map(({ target }) => target)));
+    /** By the ids of the places: a question that comes again, such as after a check, has the height of the one before it. */
+    private heights = new Map<string, number>();
+    private scroller?: HTMLElement;
+
+    /** @param places Where the questions stand, from top to bottom. */
+    watch(places: readonly Element[]): void {
+        const ids = new Set(places.map(({ id }) => id));
+        this.heights = new Map([...this.heights].filter(([id]) => ids.has(id)));
+        this.sizes.disconnect();
+        places.forEach((place) => this.sizes.observe(place));
+    }
+
+    stop(): void {
+        this.sizes.disconnect();
+        this.scroller?.style.removeProperty('overflow-anchor');
+    }
+
+    private settle(changed: readonly Element[]): void {
+        const content = changed[0].closest<HTMLElement>('ion-content');
+        // Pages below others have no size.
+        if (!content?.getClientRects().length) {
+            return;
+        }
+        this.scroller ??= getScrollElement(content);
+        this.scroller.style.setProperty('overflow-anchor', 'none');
+        const { top } = this.scroller.getBoundingClientRect();
+        let growth = 0;
+        let growthAbove = 0;
+        for (const place of changed) {
+            const { bottom, height } = place.getBoundingClientRect();
+            growth += height - (this.heights.get(place.id) ?? height);
+            this.heights.set(place.id, height);
+            if (bottom - growth < top + 1) {
+                growthAbove = growth;
+            }
+        }
+        if (growthAbove) {
+            this.scroller.scrollTop += growthAbove;
+        }
+    }
+}
