@@ -54,9 +54,9 @@ test(
                     await new Promise(requestAnimationFrame);
                 }
                 // Not every browser keeps the place by itself.
-            const content = find()[30].closest('ion-content')!.shadowRoot!;
-            content.querySelector<HTMLElement>('[part~="scroll"]')!.style.setProperty('overflow-anchor', 'none');
-            find()[30].scrollIntoView();
+                const content = find()[30].closest('ion-content')!.shadowRoot!;
+                content.querySelector<HTMLElement>('[part~="scroll"]')!.style.setProperty('overflow-anchor', 'none');
+                find()[30].scrollIntoView();
                 while (!find()[30].querySelector('core-format-text:not(.opacity-hide)')) {
                     await new Promise(requestAnimationFrame);
                 }
