@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, inject, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,6 +16,8 @@ import { CoreLoginStart } from '../../providers/start';
 
 /** How long before the start a page may have been asked for, in milliseconds. */
 const REDIRECT_TIME = 20000;
+/** From when on a start shows a sign of waiting, in milliseconds. */
+const LONG_START = 600;
 
 /** On screen while the stored accounts are being read, behind the splash screen. It decides what the first real screen is. */
 @Component({
@@ -26,6 +28,9 @@ const REDIRECT_TIME = 20000;
     imports: [IonContent, IonSpinner, TranslatePipe],
 })
 export class CoreLoginInitPage implements OnInit {
+    /** Until a start takes long, the logo that stands behind the app is enough, and costs nothing. */
+    protected readonly hasOwnLogo = signal(!document.documentElement.classList.contains('core-starting'));
+
     private readonly nav = inject(NavController);
     private readonly pages = inject(CorePages);
     private readonly app = inject(CoreAppProvider);
@@ -33,6 +38,11 @@ export class CoreLoginInitPage implements OnInit {
     private readonly sites = inject(CoreSitesProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly start = inject(CoreLoginStart);
+
+    constructor() {
+        const timer = setTimeout(() => this.hasOwnLogo.set(true), LONG_START);
+        inject(DestroyRef).onDestroy(() => clearTimeout(timer));
+    }
 
     async ngOnInit(): Promise<void> {
         try {
