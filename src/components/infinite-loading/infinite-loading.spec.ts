@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { growingLists } from '@components/long-list/long-list';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -64,6 +65,19 @@ describe('CoreInfiniteLoadingComponent', () => {
         loads[2]();
         await settle();
         expect(loads).toHaveLength(3);
+    });
+
+    it('waits until the list before it is drawn, which may move its end away', async () => {
+        const { fixture, loads, settle } = await setUp();
+        growingLists.set(1);
+        fixture.componentRef.setInput('enabled', true);
+        await settle();
+        expect(loads).toHaveLength(0);
+
+        isNear = false;
+        growingLists.set(0);
+        await settle();
+        expect(loads).toHaveLength(0);
     });
 
     it('at the top of a list waits for somebody who comes back there', async () => {
