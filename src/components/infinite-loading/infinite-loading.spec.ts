@@ -1,6 +1,7 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { growingLists } from '@components/long-list/long-list';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -67,17 +68,29 @@ describe('CoreInfiniteLoadingComponent', () => {
         expect(loads).toHaveLength(3);
     });
 
-    it('waits until the list before it is drawn, which may move its end away', async () => {
-        const { fixture, loads, settle } = await setUp();
-        growingLists.set(1);
-        fixture.componentRef.setInput('enabled', true);
-        await settle();
-        expect(loads).toHaveLength(0);
-
-        isNear = false;
-        growingLists.set(0);
-        await settle();
-        expect(loads).toHaveLength(0);
+    it('waits until the list before it is drawn, which moves its end away', async () => {
+        @Component({
+            selector: 'core-test-list',
+            template: `
+                <core-long-list [items]="items"
+                    ><ng-template let-item
+                        ><p>{{ item }}</p></ng-template
+                    ></core-long-list
+                >
+                <core-infinite-loading enabled (action)="ask()" />
+            `,
+            imports: [CoreInfiniteLoadingComponent, CoreLongListComponent],
+        })
+        class ListComponent {
+            readonly items = Array.from({ length: 50 }, (_, index) => index);
+            readonly ask = vi.fn(() => asked.push(fixture.nativeElement.querySelectorAll('p').length));
+        }
+        const asked: number[] = [];
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts();
+        const fixture = TestBed.createComponent(ListComponent);
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect(asked).toEqual([50]));
     });
 
     it('at the top of a list waits for somebody who comes back there', async () => {

@@ -17,7 +17,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { flag } from '@components/flag';
-import { growingLists } from '@components/long-list/long-list';
+import { areListsDrawn } from '@components/long-list/long-list';
 
 /** How far from the end of the list the next part is asked for, in pixels. */
 const DISTANCE = '400px';
@@ -84,13 +84,13 @@ export class CoreInfiniteLoadingComponent {
         });
         inject(DestroyRef).onDestroy(() => this.observer?.disconnect());
         effect(() => {
-            if (!growingLists()) {
+            if (areListsDrawn(this.host)) {
                 untracked(() => this.lookAgain());
             }
         });
         effect(() => {
             if (
-                !growingLists() &&
+                areListsDrawn(this.host) &&
                 this.isNear() &&
                 this.loadsByItself() &&
                 this.enabled() &&

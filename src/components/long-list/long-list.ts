@@ -24,8 +24,15 @@ import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from './row-block
 /** How many rows are made at once: enough for a large screen, few enough not to be felt. */
 const SLICE = 12;
 
-/** How many lists are still being drawn. Where they end cannot be told until then. */
-export const growingLists = signal(0);
+/** How many lists are still being drawn, anywhere in the app. */
+const growingLists = signal(0);
+
+/** Whether the lists that scroll together with an element are whole. Where they end cannot be told before. */
+export function areListsDrawn(element: Element): boolean {
+    growingLists();
+
+    return !(element.closest('ion-content') ?? document).querySelector('core-long-list[data-growing]');
+}
 
 /**
  * Draws a list of any length without a pause: what the user sees first is there at once, the rest is made while the page is idle.
@@ -77,8 +84,11 @@ export class CoreLongListComponent<Item> {
         this.destroyRef.onDestroy(() => this.tellGrowing(false));
         effect(() => {
             const start = Math.max(0, this.start());
-            this.from.set(start);
-            this.to.update((to) => Math.max(to, start + SLICE));
+            // Rows that are there stay: somebody may be writing in one.
+            if (start < untracked(this.from) || start >= untracked(this.to)) {
+                this.from.set(start);
+                this.to.update((to) => Math.max(to, start + SLICE));
+            }
         });
         effect(() => {
             if (this.to() < this.items().length || this.from() > 0) {
@@ -107,6 +117,7 @@ export class CoreLongListComponent<Item> {
     private tellGrowing(isGrowing: boolean): void {
         if (isGrowing !== this.isGrowing) {
             this.isGrowing = isGrowing;
+            this.host.toggleAttribute('data-growing', isGrowing);
             growingLists.update((count) => count + (isGrowing ? 1 : -1));
         }
     }

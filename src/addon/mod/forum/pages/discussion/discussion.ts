@@ -243,6 +243,10 @@ export class AddonModForumDiscussionPage implements OnInit {
             text: this.translate.instant(MODES[mode]),
             isCurrent: mode === this.mode(),
             value: async () => {
+                // The post that is being answered may be drawn anew in its new place, without the files of the reply.
+                if (mode === this.mode() || !(await this.replies.end())) {
+                    return;
+                }
                 this.mode.set(mode);
                 await this.sites.getCurrentSite()?.setLocalSiteConfig(MODE_SETTING, mode);
             },
