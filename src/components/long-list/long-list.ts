@@ -76,7 +76,7 @@ export class CoreLongListComponent<Item> {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly injector = inject(Injector);
     private readonly from = signal(0);
-    private readonly to = signal(SLICE);
+    private readonly to = signal(0);
     private isGrowing = false;
     private scroller?: HTMLElement;
 

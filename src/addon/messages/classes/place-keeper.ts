@@ -90,10 +90,11 @@ export class AddonMessagesPlaceKeeper {
     }
 
     private findFirstIn({ children }: Element): Element | undefined {
+        const { top } = this.scroller.getBoundingClientRect();
         let [low, high] = [0, children.length];
         while (low < high) {
             const middle = (low + high) >> 1;
-            if (this.getPlace(children[middle], 'bottom') > 0) {
+            if (children[middle].getBoundingClientRect().bottom > top) {
                 high = middle;
             } else {
                 low = middle + 1;
