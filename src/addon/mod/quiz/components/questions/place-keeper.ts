@@ -5,14 +5,29 @@ export class AddonModQuizPlaceKeeper {
     private readonly sizes = new ResizeObserver((changes) => this.settle(changes.map(({ target }) => target)));
     /** By the ids of the places: a question that comes again, such as after a check, has the height of the one before it. */
     private heights = new Map<string, number>();
+    private places: readonly HTMLElement[] = [];
     private scroller?: HTMLElement;
 
     /** @param places Where the questions stand, from top to bottom. */
-    watch(places: readonly Element[]): void {
+    watch(places: readonly HTMLElement[]): void {
         const ids = new Set(places.map(({ id }) => id));
         this.heights = new Map([...this.heights].filter(([id]) => ids.has(id)));
         this.sizes.disconnect();
-        places.forEach((place) => this.sizes.observe(place));
+        for (const place of places) {
+            const height = this.heights.get(place.id);
+            if (height && !this.places.includes(place)) {
+                // While a question comes again it is low, and would seem to grow above the screen.
+                place.style.boxSizing = 'border-box';
+                place.style.minHeight = `${height}px`;
+            }
+            this.sizes.observe(place);
+        }
+        this.places = places;
+    }
+
+    /** Once all questions are there, they are as high as they are. */
+    release(): void {
+        this.places.forEach((place) => place.style.removeProperty('min-height'));
     }
 
     stop(): void {

@@ -69,10 +69,11 @@ export class AddonModQuizQuestionsComponent {
     private readonly places = viewChildren<string, ElementRef<HTMLElement>>('place', { read: ElementRef });
     private readonly missing = computed(() => this.questions().filter(({ slot }) => !this.begun().has(slot)));
 
+    private readonly keeper = new AddonModQuizPlaceKeeper();
+
     constructor() {
-        const keeper = new AddonModQuizPlaceKeeper();
-        inject(DestroyRef).onDestroy(() => keeper.stop());
-        effect(() => keeper.watch(this.places().map(({ nativeElement }) => nativeElement)));
+        inject(DestroyRef).onDestroy(() => this.keeper.stop());
+        effect(() => this.keeper.watch(this.places().map(({ nativeElement }) => nativeElement)));
         effect(() => {
             const questions = this.questions();
             if (!this.missing().length) {
@@ -120,6 +121,7 @@ export class AddonModQuizQuestionsComponent {
     private async tellReady(questions: AddonModQuizQuestionWSData[]): Promise<void> {
         await waitUntilNone(this.element, UNREADY).catch(() => undefined);
         if (questions === this.questions() && this.element.isConnected) {
+            this.keeper.release();
             this.ready.emit();
         }
     }
