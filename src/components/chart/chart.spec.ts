@@ -7,11 +7,6 @@ import { CoreChartComponent } from './chart';
 describe('CoreChartComponent', () => {
     it.each(['bar', 'horizontalBar'])('lists each value of a %s in its colour, and cleans a label once', async (type) => {
         // Drawing is the library's business.
-        const Observer = class {
-            observe = () => undefined;
-            disconnect = () => undefined;
-        };
-        vi.stubGlobal('ResizeObserver', Observer);
         const nothing: unknown = new Proxy(() => undefined, {
             get: (_target, key) => (key === 'width' ? 10 : key === Symbol.toPrimitive ? () => 1 : nothing),
             apply: () => nothing,
