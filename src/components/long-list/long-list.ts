@@ -11,7 +11,6 @@ import {
     inject,
     Injector,
     input,
-    linkedSignal,
     signal,
     TemplateRef,
     untracked,
@@ -19,7 +18,7 @@ import {
 
 import { whenIdle } from '@singletons/idle';
 
-import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from './row-blocks';
+import { CoreRowBlockDirective, followRows } from './row-blocks';
 
 /** How many rows are made at once: enough for a large screen, few enough not to be felt. */
 const SLICE = 12;
@@ -67,10 +66,10 @@ export class CoreLongListComponent<Item> {
 
         return typeof trackBy === 'function' ? trackBy : (item: Item) => (trackBy ? item[trackBy] : item);
     });
-    protected readonly blocks = linkedSignal<readonly Item[], Array<CoreRowBlock<Item>>>({
-        source: () => this.items().slice(this.from(), this.to()),
-        computation: (items, previous) => groupRows(items, this.getKey(), previous?.value),
-    });
+    protected readonly blocks = followRows(
+        () => this.items().slice(this.from(), this.to()),
+        (item) => this.getKey()(item),
+    );
 
     private readonly destroyRef = inject(DestroyRef);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

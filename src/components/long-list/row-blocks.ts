@@ -1,4 +1,4 @@
-import { DestroyRef, Directive, effect, ElementRef, inject, input } from '@angular/core';
+import { DestroyRef, Directive, effect, ElementRef, inject, input, linkedSignal, type Signal } from '@angular/core';
 
 import { onIdle } from '@singletons/idle';
 
@@ -40,6 +40,17 @@ export function groupRows<Row>(
     });
 
     return blocks;
+}
+
+/** The blocks of rows that change. */
+export function followRows<Row>(
+    source: () => readonly Row[],
+    getKey: (row: Row) => unknown,
+): Signal<ReadonlyArray<CoreRowBlock<Row>>> {
+    return linkedSignal<readonly Row[], ReadonlyArray<CoreRowBlock<Row>>>({
+        source,
+        computation: (rows, previous) => groupRows(rows, getKey, previous?.value),
+    });
 }
 
 /**

@@ -19,7 +19,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { type CoreRowBlock, CoreRowBlockDirective, groupRows } from '@components/long-list/row-blocks';
+import { type CoreRowBlock, CoreRowBlockDirective, followRows } from '@components/long-list/row-blocks';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { announce } from '@singletons/announce';
 import { whenIdle } from '@singletons/idle';
@@ -80,10 +80,10 @@ export class AddonMessagesMessageListComponent {
             return place > previous!.value ? Math.max(0, place - SLICE) : place;
         },
     });
-    protected readonly blocks = linkedSignal<readonly AddonMessagesRow[], Array<CoreRowBlock<AddonMessagesRow>>>({
-        source: () => this.rows().slice(this.start()),
-        computation: (rows, previous) => groupRows(rows, ({ message }) => message.key, previous?.value),
-    });
+    protected readonly blocks = followRows(
+        () => this.rows().slice(this.start()),
+        ({ message }) => message.key,
+    );
     protected readonly isWhole = computed(() => this.start() === 0);
 
     private readonly destroyRef = inject(DestroyRef);
