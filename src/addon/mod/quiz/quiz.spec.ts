@@ -391,6 +391,48 @@ describe('An attempt that is made offline', () => {
         expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
     });
 
+    it('loses no other answers to a plug-in that fails at every start, and says which work waits for it', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1', '2_answer': '0' });
+        await answer(play, 1, { '3_answer': '0', '4_sub0': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const plugins = TestBed.inject(CoreSitePluginsLoading);
+        const isKnown = vi.spyOn(TestBed.inject(CoreQuestionDelegate), 'isTypeKnown');
+        isKnown.mockImplementation((type) => type !== 'match');
+        vi.spyOn(plugins, 'sitePluginPromiseExists').mockImplementation((component) => component === 'qtype_match');
+        plugins.setPluginsFetched();
+        setOnline(true);
+        await expect(sync(play)).rejects.toThrow('still on this device');
+        expect(await getStates(play)).toEqual(['complete', 'complete', 'complete', 'todo']);
+        await expect(sync(play)).rejects.toThrow('still on this device');
+        await expect(sync(play)).rejects.toThrow('still on this device');
+        expect(await getRefused(play)).toEqual([
+            expect.objectContaining({ warning: expect.stringContaining('still on this device') }),
+        ]);
+
+        isKnown.mockReturnValue(true);
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect([await getRefused(play), await getMarks(play)]).toEqual([
+            [],
+            ['gradedright', 'gradedwrong', 'gradedright', 'gradedpartial'],
+        ]);
+    });
+
+    it('needs no plug-in for a rule that asks nothing of it', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        const read = quizzes().getQuizAccessInformation.bind(quizzes());
+        vi.spyOn(quizzes(), 'getQuizAccessInformation').mockImplementation(async (...params) => {
+            const info = await read(...params);
+
+            return { ...info, activerulenames: [...info.activerulenames, 'quizaccess_flag'] };
+        });
+        const plugins = TestBed.inject(CoreSitePluginsLoading);
+        vi.spyOn(plugins, 'sitePluginPromiseExists').mockImplementation((component) => component === 'quizaccess_flag');
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
+    });
+
     it('is handed in with what the site has when its time was over before the last answers arrived', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });

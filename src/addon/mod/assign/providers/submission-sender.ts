@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
 import { getPath } from '@core/fileuploader/classes/file-list';
+import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -40,6 +40,7 @@ export class AddonModAssignSubmissionSender {
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly originals = inject(AddonModAssignOriginalTexts);
     private readonly plugins = inject(AddonModAssignSubmissionDelegate);
+    private readonly pluginWait = inject(CoreSitePluginsWait);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
@@ -198,7 +199,7 @@ export class AddonModAssignSubmissionSender {
         const isReadable = ({ type }: AddonModAssignPlugin) => !sources[type]?.length || this.plugins.hasHandler(type);
         if (!plugins.every(isReadable)) {
             // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
-            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+            throw this.pluginWait.createError(siteId);
         }
         const waiting = { ...row, sources, wasTaken };
         await Promise.all(
@@ -208,7 +209,7 @@ export class AddonModAssignSubmissionSender {
         );
         if (!Object.keys(data).length) {
             // The app cannot read what it stored: it may lack a plug-in of the site just now.
-            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+            throw this.pluginWait.createError(siteId);
         }
         await this.assignments.saveSubmissionOnline(assign.id, data, siteId);
     }

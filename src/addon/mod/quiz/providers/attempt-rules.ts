@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
+import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncHeldError } from '@providers/sync/held-work';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -20,6 +20,7 @@ export class AddonModQuizPreflightError extends CoreSyncHeldError {}
 export class AddonModQuizAttemptRules {
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly plugins = inject(CoreSitePluginsLoading);
+    private readonly pluginWait = inject(CoreSitePluginsWait);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly translate = inject(TranslateService);
@@ -38,10 +39,6 @@ export class AddonModQuizAttemptRules {
     ): Promise<{ answer: T; preflightData: AddonModQuizPreflightData }> {
         const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
         const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
-        if (activerulenames.some((rule) => !this.rules.hasHandler(rule) && this.plugins.mayHave(rule, siteId))) {
-            // Without what it adds, the site would refuse the answers.
-            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
-        }
         const checkRules = async () => {
             if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
                 throw new AddonModQuizPreflightError(this.translate.instant('addon.mod_quiz.warningpreflight'));
@@ -60,6 +57,10 @@ export class AddonModQuizAttemptRules {
                 this.forget(attempt.id, siteId);
                 await this.rules.notifyPreflightCheckFailed(activerulenames, quiz, attempt, preflightData, true, siteId);
                 await checkRules();
+                if (activerulenames.some((rule) => !this.rules.hasHandler(rule) && this.plugins.mayHave(rule, siteId))) {
+                    // The site may miss what the rule's plug-in would add.
+                    throw this.pluginWait.createError(siteId);
+                }
             }
             throw error;
         }

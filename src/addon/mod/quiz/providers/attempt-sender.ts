@@ -1,13 +1,14 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import { getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
+import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
@@ -41,6 +42,7 @@ export class AddonModQuizAttemptSender {
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly plugins = inject(CoreSitePluginsLoading);
+    private readonly pluginWait = inject(CoreSitePluginsWait);
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAttemptRules);
@@ -69,14 +71,30 @@ export class AddonModQuizAttemptSender {
         const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
-        const { overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
+        const { held, overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
         // Nobody could change it any more before it is abandoned.
-        const finish = !!row.finished && (isLate || !overtaken.size);
+        const finish = !!row.finished && !held.size && (isLate || !overtaken.size);
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
-            await this.offline.noteSending(row.id, answers, siteId);
+            const leaving = Object.fromEntries(
+                Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
+            );
+            await this.offline.noteSending(row.id, leaving, siteId);
             state = await this.process(row.id, valid, preflightData, finish, siteId);
-            await this.offline.noteSent(row.id, answers, siteId);
+            await this.offline.noteSent(row.id, leaving, siteId);
+        }
+        if (held.size) {
+            const slots = new Set(Object.keys(valid).map(getQuestionSlotFromName));
+            // What is given back of an attempt that is over should be whole.
+            if (slots.size && !this.quizzes.isAttemptFinished(state)) {
+                await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
+                await this.forgetQuestions(
+                    row.id,
+                    questions.filter(({ slot }) => slots.has(slot)),
+                    owner,
+                );
+            }
+            throw this.pluginWait.createError(siteId);
         }
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
@@ -224,23 +242,20 @@ export class AddonModQuizAttemptSender {
             open: AddonModQuizQuestionWSData[];
             owner: CoreQuestionOwner;
         },
-    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number> }> {
+    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number>; held: Set<number> }> {
         const { answers, open, owner, questions } = all;
         const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
             this.offline.classifyAnswersInQuestions(version),
         );
         const valid: CoreQuestionAnswers = {};
         const overtaken = new Set<number>();
+        const held = new Set<number>();
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
             const hasAnswer = Object.keys(own).some((name) => !/^[:-]/.test(name));
             const isReadable = ({ type }: AddonModQuizQuestionWSData) =>
                 this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, owner.siteId!);
-            if (question && hasAnswer && !isReadable(question)) {
-                // Its plug-in may have stored something beside the answers, such as files.
-                throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
-            }
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
             const isOpen = !!question && open.includes(question);
             if (!(isUntouched && isOpen) && isOnSite(own) && !own['attachments_offline']) {
@@ -252,6 +267,11 @@ export class AddonModQuizAttemptSender {
                 overtaken.add(slot);
                 continue;
             }
+            if (hasAnswer && !isReadable(question)) {
+                // Its plug-in may have stored something beside the answers, such as files.
+                held.add(slot);
+                continue;
+            }
             const prepared = { ...own, ':sequencecheck': question.sequencecheck };
             await this.types.prepareSyncData(question, prepared, owner);
             for (const [name, value] of Object.entries(prepared)) {
@@ -259,7 +279,18 @@ export class AddonModQuizAttemptSender {
             }
         }
 
-        return { valid, overtaken };
+        return { valid, overtaken, held };
+    }
+
+    /** Removes what waited of questions that the site has, while others still wait. */
+    private async forgetQuestions(
+        attemptId: number,
+        questions: readonly AddonModQuizQuestionWSData[],
+        owner: CoreQuestionOwner,
+    ): Promise<void> {
+        const slots = questions.map(({ slot }) => slot);
+        await this.offline.removeQuestionsAndAnswers(attemptId, slots, owner.siteId);
+        await Promise.all(questions.map((question) => this.types.deleteOfflineData(question, owner)));
     }
 
     private hasFiles(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
