@@ -113,3 +113,49 @@ test('a teacher corrects a post in the form that it opens', async ({ app, site }
     await expect(post).toContainText('A crab that has moulted');
     await expect(post).toContainText('Is it ill?');
 });
+
+test('a reply lives on when the discussion is put in another order, and is brought into view once sent', async ({
+    app,
+    site,
+}) => {
+    const forums = (await site.control.act('student', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[];
+    const forumid = forums.find(({ name }) => name === 'What did you find?')!.id;
+    const { discussions } = (await site.control.act('student', 'mod_forum_get_forum_discussions', { forumid })) as {
+        discussions: { discussion: number; name: string }[];
+    };
+    const discussionid = discussions.find(({ name }) => name === 'A crab without a shell')!.discussion;
+    const readPosts = async () =>
+        ((await site.control.act('student', 'mod_forum_get_discussion_posts', { discussionid })) as { posts: { id: number }[] })
+            .posts;
+    const postid = Math.min(...(await readPosts()).map(({ id }) => id));
+    // Long lists are drawn in steps, and this one ends with a step.
+    for (let count = (await readPosts()).length; count < 24; count++) {
+        const post = { postid, subject: 'Re: A crab', message: `<p>Number ${count}</p>` };
+        await site.control.act('teacher', 'mod_forum_add_discussion_post', post);
+    }
+
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' }).click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const posts = discussion.locator('addon-mod-forum-post');
+    const text = discussion.locator('[contenteditable=true]');
+    const order = async (name: string) => {
+        await discussion.getByRole('button', { name: 'Options', exact: true }).click();
+        await app.getByRole('menuitemradio', { name }).click();
+    };
+    await expect(posts).toHaveCount(24);
+    await posts.filter({ hasText: 'Number 20' }).getByRole('button', { name: 'Reply' }).click();
+    await expect(text).toBeFocused();
+    await app.keyboard.type('Mine has one again.');
+    await order('newest first');
+    await expect(posts.nth(1)).toContainText('Number');
+    await expect(text).toHaveText('Mine has one again.');
+    await expect(text).toBeInViewport();
+    await expect(discussion.locator('.addon-mod-forum-row', { has: app.locator('[contenteditable=true]') })).toContainText('Number 20');
+
+    await order('oldest first');
+    await discussion.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect(posts.last()).toContainText('Mine has one again.');
+    await expect(posts.last()).toBeInViewport();
+});

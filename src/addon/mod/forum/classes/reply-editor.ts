@@ -6,6 +6,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { onceLaidOut } from '@singletons/once-laid-out';
 
 import type { AddonModForumBegunWriting, AddonModForumWritingComponent } from '../components/writing/writing';
 import { AddonModForumHelperProvider, AddonModForumWriting } from '../providers/forum-helper';
@@ -61,9 +62,27 @@ export class AddonModForumReplyEditor {
     private readonly translate = inject(TranslateService);
     /** Keeps a waiting reply from being sent while it is changed. */
     private editing?: CoreSyncEditing;
+    private stopWaiting?: () => void;
 
     constructor(private readonly page: AddonModForumReplyPage) {
-        inject(DestroyRef).onDestroy(() => this.editing?.end());
+        inject(DestroyRef).onDestroy(() => {
+            this.editing?.end();
+            this.stopWaiting?.();
+        });
+    }
+
+    /** Whether the form belongs below a post, or in place of one that waits. */
+    standsAt({ id }: AddonModForumPost): boolean {
+        const reply = this.reply();
+
+        return !!reply && id === (reply.waiting ? -reply.waiting.timecreated : reply.to.id);
+    }
+
+    /** Brings the form into view after its post was moved. */
+    reveal(): void {
+        if (this.reply()) {
+            this.scrollTo('addon-mod-forum-writing', { block: 'nearest' });
+        }
     }
 
     /** Opens the form below a post. What was begun below another one comes along. */
@@ -203,11 +222,18 @@ export class AddonModForumReplyEditor {
 
     /** Brings the user's new post into view, which may stand far below the one that it answers. */
     private showPost(post?: AddonModForumPost): void {
-        this.whenDrawn(() =>
-            this.element
-                .querySelector(`[id="addon-mod-forum-post-${post?.id}"]`)
-                ?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
-        );
+        if (post) {
+            this.scrollTo(`[id="addon-mod-forum-post-${post.id}"]`, { block: 'center', behavior: 'smooth' });
+        }
+    }
+
+    /** Waits for a row that its list has not drawn yet. */
+    private scrollTo(selector: string, options: ScrollIntoViewOptions): void {
+        this.whenDrawn(() => {
+            const list = this.element.querySelector<HTMLElement>('core-long-list');
+            this.stopWaiting?.();
+            this.stopWaiting = list ? onceLaidOut(list, selector, (found) => found.scrollIntoView(options)) : undefined;
+        });
     }
 
     private whenDrawn(action: () => void): void {

@@ -34,6 +34,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { onIdle } from '@singletons/idle';
 import { leadTo } from '@singletons/lead-to';
+import { onceLaidOut } from '@singletons/once-laid-out';
 
 import { addToProgress, canViewSection, isAllSections, isListed } from '../../classes/section-view';
 import { CompletionState } from '../../constants';
@@ -45,7 +46,7 @@ import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../provide
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';
 import { CoreCourseSummaryComponent } from '../summary/summary';
-import { onceLaidOut, onReached } from './when-needed';
+import { onReached } from './when-needed';
 
 /** How many visible activities one step of the view of all sections adds at least. */
 const LOAD_MORE_ACTIVITIES = 20;

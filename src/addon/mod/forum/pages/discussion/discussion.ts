@@ -1,5 +1,14 @@
-import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -36,6 +45,7 @@ import { AddonModForumReplyEditor } from '../../classes/reply-editor';
 import { injectWayToList } from '../../classes/way-to-list';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
+import { AddonModForumWritingPlaceDirective } from '../../components/writing/writing-place';
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
 import { AddonModForumEvents } from '../../providers/events';
 import { AddonModForumProvider } from '../../providers/forum';
@@ -72,6 +82,7 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
     imports: [
         AddonModForumPostComponent,
         AddonModForumWritingComponent,
+        AddonModForumWritingPlaceDirective,
         CoreBackButtonComponent,
         CoreIconComponent,
         CoreLoadErrorComponent,
@@ -85,7 +96,6 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
         IonHeader,
         IonTitle,
         IonToolbar,
-        NgTemplateOutlet,
         TranslatePipe,
     ],
 })
@@ -140,6 +150,8 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly access = signal<AddonModForumAccessInformation>({});
     private readonly canPin = signal(false);
     private readonly writing = viewChild(AddonModForumWritingComponent);
+    protected readonly writingElement = viewChild(AddonModForumWritingComponent, { read: ElementRef });
+    protected readonly writingHome = viewChild<ElementRef<HTMLElement>>('writingHome');
     protected readonly replies = new AddonModForumReplyEditor({
         discussionId: this.discussionId,
         forum: this.forum,
@@ -243,11 +255,11 @@ export class AddonModForumDiscussionPage implements OnInit {
             text: this.translate.instant(MODES[mode]),
             isCurrent: mode === this.mode(),
             value: async () => {
-                // The post that is being answered may be drawn anew in its new place, without the files of the reply.
-                if (mode === this.mode() || !(await this.replies.end())) {
+                if (mode === this.mode()) {
                     return;
                 }
                 this.mode.set(mode);
+                this.replies.reveal();
                 await this.sites.getCurrentSite()?.setLocalSiteConfig(MODE_SETTING, mode);
             },
         }));
