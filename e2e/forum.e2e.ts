@@ -152,7 +152,9 @@ test('a reply lives on when the discussion is put in another order, and is broug
     await expect(posts.nth(1)).toContainText('Number');
     await expect(text).toHaveText('Mine has one again.');
     await expect(text).toBeInViewport();
-    await expect(discussion.locator('.addon-mod-forum-row', { has: app.locator('[contenteditable=true]') })).toContainText('Number 20');
+    await expect(discussion.locator('.addon-mod-forum-row', { has: app.locator('[contenteditable=true]') })).toContainText(
+        'Number 20',
+    );
 
     await order('oldest first');
     await discussion.getByRole('button', { name: 'Send', exact: true }).click();
