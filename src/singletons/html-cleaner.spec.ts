@@ -142,6 +142,31 @@ describe('CoreHtmlCleaner', () => {
         expect(CoreHtmlCleaner.clean(picture.repeat(2000))).toContain('<img');
     });
 
+    it.each([
+        ['a comment', '<div><!--</div>-->'],
+        ['an attribute', '<div title="></div>">'],
+        ['a field', '<div><textarea></div></textarea>'],
+        ['a table', '<div><table></div></table>'],
+        ['a list', '<div><select></div></select>'],
+        ['a block', '<span><div></span></div>'],
+        ['what looks like a comment', '<div><!x </div>'],
+        ['a part of a drawing', '<svg><g></svg><svg><g><![CDATA[</g>]]>'],
+    ])('is not deceived by ends in %s, which end nothing', (_name, piece) => {
+        expect(CoreHtmlCleaner.clean(`${piece.repeat(8000)}Tide`)).not.toContain('<');
+    });
+
+    it('counts marks that end in comments only', () => {
+        const html = Array.from({ length: 600 }, (_, index) => `<b a=${index}><!--</b>--><p>Tide`).join('');
+        expect(CoreHtmlCleaner.clean(html)).not.toContain('<');
+    });
+
+    it('leaves long texts as they are, however carelessly they are written', () => {
+        const piece =
+            '<!-- <div><b> --><p>High <b>and <i>low</b></i> tide<p title="a > b">Table<table><tr><td>1<td><div>2</table>' +
+            '<ul><li>Ebb<li>Flood <a href="https://a.b/?c=1&d">more</a></ul><img src="https://a.b/c.png" alt=""><br/></p>';
+        expect(CoreHtmlCleaner.clean(piece.repeat(500)).match(/<li>/g)).toHaveLength(1000);
+    });
+
     it('keeps the address of a window that a handler would open', () => {
         const clean = CoreHtmlCleaner.clean(
             `<a href="#" onclick="window.open('https://site.example/a', ''); return false;">x</a>`,

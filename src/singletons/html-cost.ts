@@ -1,3 +1,6 @@
+import { OpenElements } from './html-open';
+import { readTags } from './html-tags';
+
 /**
  * What a text may cost to be read. Browsers take time for every tag by the number of elements that are open around it: a text
  * nested 60,000 deep keeps them busy for 8 seconds, the longest pages of a course come to a tenth of this.
@@ -7,9 +10,8 @@ const MAX_COST = 2_000_000;
 /** Shorter ones cannot cost so much. */
 const ALWAYS_CHEAP = 1000;
 
-/** Elements that never stay open, or end by themselves where the next one begins. */
-const ENDS_BY_ITSELF =
-    /^(?:area|base|br|col|dd|dt|embed|hr|img|input|li|link|meta|option|p|param|source|tbody|td|th|thead|tr|track|wbr)$/;
+/** Neither can fewer tags, whatever they are. */
+const FEW_TAGS = 100;
 
 /** Marks that nobody ends are made anew in every paragraph that follows: 7,000 characters of them take 20 seconds. */
 const MADE_ANEW = /^(?:b|big|code|em|font|i|s|small|strike|strong|tt|u)$/;
@@ -37,43 +39,43 @@ const HOLDS_HTML = /^(?:annotation-xml|desc|foreignobject|mi|mn|mo|ms|mtext|titl
 const getDrawingCost = (name: string): number => DRAWING.find(([kinds]) => kinds.test(name))?.[1] ?? 5;
 
 export function isCheapToRead(html: string): boolean {
-    if (html.length < ALWAYS_CHEAP) {
+    if (html.length < ALWAYS_CHEAP || html.split('<', FEW_TAGS).length < FEW_TAGS) {
         return true;
     }
-    const begun = new Map<string, number>();
-    const marks: { name: string; tag: string }[] = [];
-    let open = 0;
+    const open = new OpenElements();
+    const marks: { name: string; tag: string; place: ReturnType<OpenElements['getPlace']> }[] = [];
     let cost = 0;
     let isInDrawing = false;
     let heldBy = '';
-    for (const [tag, end, written] of html.matchAll(/<(\/?)([a-z][^\s/>]*)[^>]*/gi)) {
-        const name = written.toLowerCase();
-        if (!end && tag.endsWith('/') && (DRAWINGS.test(name) || (isInDrawing && !ENDS_DRAWING.test(name)))) {
-            cost += open + getDrawingCost(name);
+    for (const read of readTags(html)) {
+        if (!read) {
+            return false;
+        }
+        const { endsItself, isEnd, name, tag } = read;
+        if (!isEnd && endsItself && (DRAWINGS.test(name) || (isInDrawing && !ENDS_DRAWING.test(name)))) {
+            cost += open.length + getDrawingCost(name);
             if (cost > MAX_COST) {
                 return false;
             }
             continue;
         }
         // Other tags in there may keep it from ending where it says so.
-        const comesBack = !!end && name === heldBy;
-        heldBy = isInDrawing && !end && HOLDS_HTML.test(name) ? name : '';
-        isInDrawing = DRAWINGS.test(name) ? !end : comesBack || (isInDrawing && !heldBy && !ENDS_DRAWING.test(name));
-        const ofName = begun.get(name) ?? 0;
-        // The end of what never began ends nothing.
-        if (!end || ofName) {
-            begun.set(name, ofName + (end ? -1 : 1));
-            if (!ENDS_BY_ITSELF.test(name)) {
-                open = Math.max(0, open + (end ? -1 : 1));
+        const comesBack = isEnd && name === heldBy;
+        heldBy = isInDrawing && !isEnd && HOLDS_HTML.test(name) ? name : '';
+        isInDrawing = DRAWINGS.test(name) ? !isEnd : comesBack || (isInDrawing && !heldBy && !ENDS_DRAWING.test(name));
+        if (isEnd) {
+            const last = marks.findLastIndex((mark) => mark.name === name);
+            if (last >= 0 && open.reaches(marks[last].place)) {
+                marks.splice(last, 1);
+            }
+            open.end(name);
+        } else {
+            open.begin(name);
+            if (MADE_ANEW.test(name) && marks.filter((mark) => mark.tag === tag).length < MAX_SAME) {
+                marks.push({ name, tag, place: open.getPlace() });
             }
         }
-        if (end) {
-            const last = marks.findLastIndex((mark) => mark.name === name);
-            marks.splice(last, last < 0 ? 0 : 1);
-        } else if (MADE_ANEW.test(name) && marks.filter((mark) => mark.tag === tag).length < MAX_SAME) {
-            marks.push({ name, tag });
-        }
-        cost += open + marks.length ** 2 + (end ? 0 : getDrawingCost(name));
+        cost += open.length + marks.length ** 2 + (isEnd ? 0 : getDrawingCost(name));
         if (cost > MAX_COST) {
             return false;
         }
