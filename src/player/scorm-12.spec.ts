@@ -54,7 +54,8 @@ describe('SCORM 1.2', () => {
             [['SetValue', 'cmi.core.lesson_status', 'done'], 'false', 405],
             [['SetValue', 'cmi.core.student_name', 'Me'], 'false', 403],
             [['SetValue', 'cmi.core._children', 'x'], 'false', 402],
-            [['SetValue', 'cmi.suspend_data', 'x'.repeat(4097)], 'false', 405],
+            [['SetValue', 'cmi.suspend_data', 'x'.repeat(64_001)], 'false', 405],
+            [['SetValue', 'cmi.student_preference.language', 'x'.repeat(256)], 'false', 405],
             [['SetValue', 'cmi.interactions.2.id', 'third'], 'false', 201],
             [['SetValue', 'cmi.interactions.1.id', 'second'], 'true', 0],
             [['GetValue', 'cmi.interactions._count'], '2', 0],
@@ -83,6 +84,15 @@ describe('SCORM 1.2', () => {
         expect(changed).toMatchObject({ 'cmi.core.total_time': '01:00:00', 'cmi.core.lesson_status': 'completed' });
         expect(changed['finished']).toMatch(/^\d+ continue$/);
         expect(Object.keys(changed)).toHaveLength(4);
+    });
+
+    it('loses no texts of packages that write more than the standard allows', () => {
+        const { call, changed, set } = begin();
+        call('Initialize', '');
+        const written = { 'cmi.suspend_data': 'x'.repeat(30_000), 'cmi.core.lesson_location': 'y'.repeat(400) };
+        Object.entries(written).forEach(([name, value]) => expect(set(name, value)).toBe('true'));
+        call('Commit', '');
+        expect(changed).toMatchObject(written);
     });
 
     it('loses nothing of packages that never commit', () => {

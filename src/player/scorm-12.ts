@@ -4,20 +4,26 @@ import { MOVED, MOVES } from './moves';
 // The names that the app hands over lead with the attempt and the object: "3/41/cmi.core.exit". `data.object` is the lead of the one
 // that plays, "3/41/". What was not confirmed comes back when the package is played next, and that may be another object.
 
-const text = (longest: number) => new RegExp(`^[^]{0,${longest}}$`);
+/**
+ * Packages write more into a text than the 255 or 4096 characters of the standard, and few notice a refusal: the learner would begin
+ * anew next time.
+ */
+const LONGEST_TEXT = 64_000;
+
+const text = (longest: number) => ({ test: (value: string) => value.length <= longest });
 const identifier = /^[\x21-\x7e]{0,255}$/;
 const score = /^(0?\d{0,2}(\.\d*)?|100(\.0*)?)$/;
 const span = /^\d{2,4}:\d\d:\d\d(\.\d\d?)?$/;
 const readOnly = null;
 
 /** What the elements take. Every index is written "n". */
-const types: [RegExp | null, ...string[]][] = [
+const types: [Pick<RegExp, 'test'> | null, ...string[]][] = [
     [readOnly, 'cmi.core.student_id', 'cmi.core.student_name', 'cmi.core.credit', 'cmi.core.entry', 'cmi.core.total_time'],
     [readOnly, 'cmi.core.lesson_mode', 'cmi.launch_data', 'cmi.student_data.mastery_score'],
     [readOnly, 'cmi.student_data.max_time_allowed', 'cmi.student_data.time_limit_action'],
-    [text(255), 'cmi.core.lesson_location', 'cmi.student_preference.language'],
-    [text(255), 'cmi.interactions.n.student_response', 'cmi.interactions.n.correct_responses.n.pattern'],
-    [text(4096), 'cmi.suspend_data', 'cmi.comments'],
+    [text(255), 'cmi.student_preference.language'],
+    [text(LONGEST_TEXT), 'cmi.core.lesson_location', 'cmi.suspend_data', 'cmi.comments'],
+    [text(LONGEST_TEXT), 'cmi.interactions.n.student_response', 'cmi.interactions.n.correct_responses.n.pattern'],
     [/^(passed|completed|failed|incomplete|browsed)$/, 'cmi.core.lesson_status'],
     [/^(passed|completed|failed|incomplete|browsed|not attempted)$/, 'cmi.objectives.n.status'],
     [score, 'cmi.core.score.raw', 'cmi.core.score.min', 'cmi.core.score.max'],
