@@ -3,9 +3,11 @@ import { TestBed } from '@angular/core/testing';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceCredentials } from '@device/credentials';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtils } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -330,6 +332,17 @@ describe('Lessons', () => {
         expect(await downloads.getDownloadSize(module, module.course ?? 0)).toEqual({ size: 0, total: true });
         await downloads.prefetch(module, module.course ?? 0);
         await expect(lessons().getPages(Number(module.instance), { siteId: tests.siteId })).rejects.toThrow();
+
+        const course = { id: module.course } as CoreCoursesUserCourse;
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
+        const sections = [{ id: 1, name: '', modules: [module] }];
+        await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], []);
+        expect(toast).toHaveBeenCalledWith(expect.stringContaining(name), false, expect.any(Number), '', false);
+        setOnline(false);
+        const offline = await tests.open<AddonModLessonIndexComponent>(name);
+        expect(offline.element.querySelector('input')).toBeNull();
+        offline.fixture.destroy();
+        setOnline(true);
 
         const { element, screen } = await tests.open<AddonModLessonIndexComponent>(name);
         const type = async (password: string) => {

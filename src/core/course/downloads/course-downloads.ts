@@ -10,6 +10,7 @@ import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseProvider } from '../providers/course';
@@ -23,7 +24,11 @@ import {
     CoreCourseStatusIconAndTitle,
 } from '../providers/records';
 import { CoreCourseLastingDownload } from './lasting-download';
+import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseSectionDownloads } from './section-downloads';
+
+/** How long people may read what did not come with a course, in milliseconds. */
+const LEFT_OUT_DURATION = 10000;
 
 /** What there is to download of a course. */
 export interface CoreCourseParts {
@@ -43,6 +48,8 @@ export class CoreCourseDownloads {
     private readonly filterHelper = inject(CoreFilterHelperProvider);
     private readonly formats = inject(CoreCourseFormatDelegate);
     private readonly injector = inject(Injector);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly options = inject(CoreCourseOptionsDelegate);
     private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
     private readonly sites = inject(CoreSitesProvider);
@@ -192,6 +199,7 @@ export class CoreCourseDownloads {
                 throw new CoreCanceledError();
             }
             await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
+            await this.utils.ignoreErrors(this.tellLeftOut(course.id, parts.sections, siteId));
         } catch (error) {
             await this.utils.ignoreErrors<unknown>(
                 this.incomplete.has(key)
@@ -201,6 +209,19 @@ export class CoreCourseDownloads {
             throw error;
         } finally {
             this.incomplete.delete(key);
+        }
+    }
+
+    /** Says what did not come with the course, such as a lesson whose password nobody was asked for. */
+    private async tellLeftOut(courseId: number, sections: CoreCourseSection[], siteId: string): Promise<void> {
+        const modules = this.courseProvider.getSectionsModules(
+            sections.filter(({ hiddenbynumsections }) => !hiddenbynumsections),
+        );
+        const found = await this.prefetchDelegate.getModulesStatus(modules, courseId, undefined, false, true, false, siteId);
+        const names = found.not_downloaded.map(({ name }) => this.textUtils.readName(name));
+        if (names.length) {
+            const text = `${names.join(', ')}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
+            this.domUtils.showToast(this.textUtils.toAlertText(text), false, LEFT_OUT_DURATION, '', false);
         }
     }
 
