@@ -6,6 +6,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { ACTIVITY_WRITTEN_EVENT } from '../providers/activity-sender';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
 import type { CoreFileUploaderOfflineFiles, CoreLocalAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
@@ -60,6 +61,7 @@ class TestSync extends CoreCourseActivitySyncBaseProvider {
             @if (work.isReady()) {
                 <form #formElement [formGroup]="form">
                     <input formControlName="title" />
+                    <input type="checkbox" formControlName="isMarked" />
                     <core-rich-text-editor
                         [control]="form.controls.body"
                         contextLevel="module"
@@ -79,6 +81,7 @@ class TestEditPage implements OnInit {
     readonly form = new FormGroup({
         title: new FormControl('', { nonNullable: true }),
         body: new FormControl<string | null>(''),
+        isMarked: new FormControl(false, { nonNullable: true }),
     });
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly sync = inject(TestSync);
@@ -87,10 +90,14 @@ class TestEditPage implements OnInit {
         element: this.formElement,
         outbox: this.sync.outbox,
         outboxFiles: this.sync.files,
+        choices: {
+            names: ['isMarked'],
+            getDraft: () => ({ contextLevel: 'module', contextInstanceId: 1, extraParams: { id: this.waiting()?.id ?? 0 } }),
+        },
     });
 
     ngOnInit(): Promise<void> {
-        return this.work.open(this.waiting(), (entry) => entry && this.form.setValue({ title: entry.title, body: entry.body }));
+        return this.work.open(this.waiting(), (entry) => entry && this.form.patchValue({ title: entry.title, body: entry.body }));
     }
 
     send(): Promise<void> {
@@ -175,7 +182,7 @@ describe('A form of an activity', () => {
     it('holds back what waits while it is changed, and closes if that was sent before', async () => {
         const row = await keep(4);
         const { page, fixture } = await open(row);
-        expect(page.form.value).toEqual({ title: 'Tide', body: 'Water' });
+        expect(page.form.value).toEqual({ title: 'Tide', body: 'Water', isMarked: false });
         expect(page.work.files).toHaveLength(1);
         await sync.outbox.syncSite(tests.siteId);
         expect(site.entries).toEqual([]);
@@ -200,5 +207,29 @@ describe('A form of an activity', () => {
         page.form.controls.title.setValue('');
         page.work.files.push(await write('tmp/sea.png'));
         expect(isHeld()).toBe(true);
+    });
+
+    it('keeps what was chosen beside the texts when the app is stopped, until the form is sent', async () => {
+        const find = ({ element }: { element: HTMLElement }) => element.querySelector<HTMLInputElement>('[type=checkbox]')!;
+        const first = await open();
+        await vi.waitUntil(() => find(first));
+        await first.page.work.choicesReady;
+        find(first).click();
+        expect(isHeld()).toBe(false);
+        const drafts = TestBed.inject(CoreEditorOfflineProvider);
+        await vi.waitUntil(() => drafts.getDraft('module', 1, CHOICES_ID, { id: 0 }).catch(() => undefined));
+        await tests.restart();
+
+        const second = await open();
+        await vi.waitUntil(() => find(second).checked);
+        await writeInEditor(second.element, 'Low');
+        await second.page.send();
+        expect(site.entries).toHaveLength(1);
+        second.fixture.destroy();
+
+        const third = await open();
+        await vi.waitUntil(() => find(third));
+        await third.page.work.choicesReady;
+        expect(find(third).checked).toBe(false);
     });
 });

@@ -1,9 +1,12 @@
-import { computed, DestroyRef, inject, signal } from '@angular/core';
+import { afterRenderEffect, computed, DestroyRef, inject, signal, untracked } from '@angular/core';
 import { AbstractControl, FormArray, FormGroup } from '@angular/forms';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '../providers/activity-sender';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
+import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreModalRef } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -37,6 +40,8 @@ export interface CoreCourseActivityFormOptions<Row extends object> {
      * save all the same, so the form takes the site's present version for its ground.
      */
     takeCurrent?(): Promise<unknown>;
+    /** Which controls of the group `control` hold what is chosen beside the texts, and what tells their draft from others. */
+    choices?: { names: readonly string[]; getDraft(): Omit<CoreEditorDraftIdentity, 'elementId'> };
     /** Whether anything has changed that is not in `control`, and of which no draft is kept. */
     hasOtherChanges?(): boolean;
 }
@@ -72,8 +77,22 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
         hasChanged: () => this.hasChanged(),
-        isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control)),
+        isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
+    private readonly choicesDraft = new CoreEditorChoicesDraft<Record<string, unknown>>({
+        // Only what was changed: the rest may have been changed elsewhere when it comes back.
+        read: () => {
+            const original = this.original?.value as Record<string, unknown>;
+            const changed = this.options.choices!.names.filter((name, index) =>
+                isChanged(this.getChoices()[index], original[name], () => true),
+            );
+
+            return Object.fromEntries(changed.map((name) => [name, this.options.control.get(name)!.value]));
+        },
+        show: (choices) => this.options.control.patchValue(choices),
+    });
+    /** Completes when what was chosen before is back. Until then nothing should be sent. */
+    choicesReady: Promise<void> = Promise.resolve();
     readonly loadError = this.screen.loadError.asReadonly();
 
     /** Whether the form is filled. An editor that is there earlier would take its draft for what the site has. */
@@ -90,6 +109,16 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             this.editing?.end();
             this.uploader.clearTmpFiles(this.files);
         });
+        const { choices } = options;
+        if (choices) {
+            afterRenderEffect(() => {
+                const form = this.isReady() && options.element()?.nativeElement;
+                if (form) {
+                    const identity = { ...untracked(() => choices.getDraft()), elementId: CHOICES_ID };
+                    this.choicesReady = untracked(() => this.choicesDraft.follow(form, identity, {}));
+                }
+            });
+        }
     }
 
     /**
@@ -199,6 +228,10 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             // Beside a list there is nothing to go back to. What was written must not stay open as if it were new.
             await this.nav.setRoot('CoreSplitViewPlaceholderPage');
         }
+    }
+
+    private getChoices(): AbstractControl[] {
+        return (this.options.choices?.names ?? []).map((name) => this.options.control.get(name)!);
     }
 
     /** @param counts Which controls to look at. */

@@ -84,6 +84,14 @@ export class AddonModGlossaryEditPage implements OnInit {
         element: this.formElement,
         outbox: this.sync.outbox,
         outboxFiles: this.offline.files,
+        choices: {
+            names: ['categories', 'usedynalink', 'casesensitive', 'fullmatch'],
+            getDraft: () => ({
+                contextLevel: 'module',
+                contextInstanceId: this.cmId(),
+                extraParams: this.draftParams(),
+            }),
+        },
     });
 
     ngOnInit(): Promise<void> {
@@ -109,6 +117,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     }
 
     protected async send(): Promise<void> {
+        await this.work.choicesReady;
         const { concept, definition, aliases, categories, usedynalink, casesensitive, fullmatch } = this.form.getRawValue();
         if (!concept.trim() || !definition?.trim()) {
             void this.domUtils.showErrorModal('addon.mod_glossary.fillfields', true);

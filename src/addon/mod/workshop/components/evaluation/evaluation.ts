@@ -126,6 +126,10 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
                     ? this.sync.assessmentEvaluations.submit(row, ...args)
                     : this.sync.submissionEvaluations.submit(row, ...args),
         },
+        choices: {
+            names: ['published', 'weight', 'grade'],
+            getDraft: () => ({ contextLevel: 'module', contextInstanceId: this.module().id, extraParams: this.draft() }),
+        },
         takeCurrent: async () => {
             const [shown, written] = [this.shown, this.form.getRawValue()];
             this.shown = await this.readValues();
@@ -147,6 +151,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     }
 
     protected async save(): Promise<void> {
+        await this.work.choicesReady;
         const { id, course } = this.workshop();
         const { published, weight, grade: chosen, text } = this.form.getRawValue();
         const grade = Number(chosen) === this.shown.grade ? this.exactGrade : Number(chosen);
