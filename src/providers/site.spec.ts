@@ -504,6 +504,18 @@ describe('CoreSite', () => {
             await expect(read()).resolves.toEqual({ count: 4 });
         });
 
+        it('keeps the newest of equal answers, whichever comes last', async () => {
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(promise);
+            const before = read();
+            await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(1));
+            call.mockReturnValueOnce({ count: 21 });
+            await read({ getFromCache: false });
+            resolve({ count: 1 });
+            await before;
+            await expect(read()).resolves.toEqual({ count: 21 });
+        });
+
         it('keeps one answer for a key that wants one', async () => {
             await read({}, { id: 0 });
             for (const id of [1, 2]) {

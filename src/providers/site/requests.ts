@@ -339,6 +339,7 @@ export class CoreSiteRequests {
                 throw this.ws.notReached('core.errorinvalidresponse');
             }
             this.save(request, answer, ongoing);
+            this.overtake(ongoing);
 
             return answer;
         } catch (error) {
@@ -389,6 +390,17 @@ export class CoreSiteRequests {
             (reusePending && this.queue.findPending(cacheId)) ||
             this.queue.enqueueRequest({ cacheId, method: request.method, data, wsPreSets })
         );
+    }
+
+    /** Equal calls that went out before this one may tell less, although they come later. */
+    private overtake({ cacheId, preSets, startTime }: OngoingRequest): void {
+        if (preSets.saveToCache) {
+            for (const other of this.ongoing) {
+                if (other.cacheId === cacheId && other.startTime < startTime) {
+                    other.age = 'overtaken';
+                }
+            }
+        }
     }
 
     /** Who waits for the answer does not wait for this. */
