@@ -14,7 +14,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await row('A crab without a shell').click();
     await expect(discussion.getByText('Two or three days.')).toBeVisible();
     await expect(discussion.locator('ion-title')).toBeFocused();
-    await expect(app).toHaveTitle(/^Discussion/);
+    await expect(app).toHaveTitle(/^A crab without a shell/);
     await goOffline(app);
     const answer = (place: number) =>
         discussion.locator('addon-mod-forum-post').nth(place).getByRole('button', { name: 'Reply' }).click();

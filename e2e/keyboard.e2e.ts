@@ -17,9 +17,11 @@ async function press(app: Page, control: Locator, key = 'Enter', step = 'Tab'): 
     await app.keyboard.press(key);
 }
 
-/** The page on top has the focus at its title, so that the next step leads into it. */
+/** The page on top has the focus at its title, which is a heading, so that the next step leads into it. */
 async function expectOpened(app: Page, page: Locator, name: string): Promise<void> {
-    await expect(page.locator('ion-title, h1').first()).toBeFocused();
+    const title = page.locator('ion-title, h1').first();
+    await expect(title).toBeFocused();
+    await expect(title).toHaveRole('heading');
     await expect(app).toHaveTitle(`${name} – Quenlark`);
 }
 
@@ -75,7 +77,7 @@ test('the keyboard alone leads through the main ways, and each page has the focu
         const row = activity(name).locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' });
         await press(app, row);
         const discussion = app.locator('page-addon-mod-forum-discussion');
-        await expectOpened(app, discussion, 'Discussion');
+        await expectOpened(app, discussion, 'A crab without a shell');
         await press(app, discussion.getByRole('button', { name: 'Reply' }).first());
         await expect(discussion.locator('[contenteditable=true]')).toBeFocused();
         await app.keyboard.type('I saw one too.');

@@ -14,7 +14,7 @@ const isCover = (event: Event) => (event as CustomEvent).detail === COVER;
 
 /**
  * Leads those who cannot see the screen, or have no pointer, along with it: to the title of the page that opens, and back to the control
- * that they used last where they return. The window is called after the page as well.
+ * that they used last where they return. That title is the page's heading, and the window is called after it as well.
  */
 export class CorePageFocus {
     private readonly lastUsed = new WeakMap<Element, HTMLElement>();
@@ -80,6 +80,11 @@ export class CorePageFocus {
 
     private lookAround(): void {
         const titles = this.findTitles();
+        for (const title of titles) {
+            // The toolkit gives its titles no role.
+            title.role = 'heading';
+            title.ariaLevel = '1';
+        }
         this.title = titles.at(-1);
         this.titleChanges.disconnect();
         if (this.title) {

@@ -34,6 +34,7 @@ import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -88,6 +89,7 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         CoreRefusedWorkComponent,
         IonButton,
@@ -126,6 +128,9 @@ export class AddonModForumDiscussionPage implements OnInit {
     );
     protected readonly record = signal<AddonModForumDiscussion | undefined>(undefined);
 
+    protected readonly subject = computed(
+        () => this.posts().find(({ parentid }) => !Number(parentid))?.subject ?? this.record()?.subject,
+    );
     protected readonly placed = computed<AddonModForumPlacedPost[]>(() => {
         const posts = [...this.posts()];
         this.forums.sortDiscussionPosts(posts, this.mode() === 'flat-newest' ? 'DESC' : 'ASC');
