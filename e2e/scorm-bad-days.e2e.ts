@@ -2,14 +2,14 @@ import { chromium, type Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { packageName, played, readAttempt } from './scorm-packages.ts';
+import { packageName, played, press as pressIn, readAttempt } from './scorm-packages.ts';
 import { appIsKept, expect, goOffline, logInAs, openActivity, packagesPlay, test, useDemoSite } from './support.ts';
 
 test.use(packagesPlay);
 
 const player = (app: Page) => app.locator('page-addon-mod-scorm-player');
 const leave = (app: Page) => player(app).locator('core-back-button').click();
-const press = (app: Page, name: string) => played(app).getByRole('button', { name, exact: true }).click();
+const press = (app: Page, name: string) => pressIn(played(app), name);
 
 test('a full device keeps nobody in a package, and its score goes to the site', { tag: '@chromium' }, async ({ app, site }) => {
     await logInAs(app, site);

@@ -1,5 +1,5 @@
 // Packages that keep score, for flows that play them.
-import type { FrameLocator, Page } from '@playwright/test';
+import { expect, type FrameLocator, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 
@@ -26,4 +26,14 @@ export async function readAttempt(site: RunningDemoSite, name: string, attempt =
     };
 
     return data.map(({ userdata }) => Object.fromEntries(userdata.map(({ element, value }) => [element, value])));
+}
+
+/** Browsers lead no tap to a frame that has only just appeared. */
+export async function press(frame: FrameLocator, name: string): Promise<void> {
+    const button = frame.getByRole('button', { name, exact: true });
+    await expect(async () => {
+        await button.hover();
+        expect(await button.evaluate((element) => element.matches(':hover'))).toBe(true);
+    }).toPass();
+    await button.click();
 }

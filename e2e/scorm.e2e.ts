@@ -1,13 +1,12 @@
-import type { FrameLocator, Locator, Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
-import { findPackage, packageName, played, readAttempt } from './scorm-packages.ts';
+import { findPackage, packageName, played, press, readAttempt } from './scorm-packages.ts';
 import { documentArrives, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
 const player = (app: Page): Locator => app.locator('page-addon-mod-scorm-player');
 const leave = (app: Page): Promise<void> => player(app).locator('core-back-button').click();
-const press = (frame: FrameLocator, name: string): Promise<void> => frame.getByRole('button', { name, exact: true }).click();
 
 test('a package remembers the page, and its score arrives', async ({ app, site }) => {
     await logInAs(app, site);
