@@ -103,12 +103,14 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
     }
 
     const { main, groups } = await mergeScripts(appFolder, {
-        overlays: /^src\/navigation\/toolkit-overlays\.ts|^node_modules\/@ionic\/(core|angular)\//,
+        // What the toolkit fetches by itself. Some of it comes while the first screen is drawn.
+        toolkit: /^node_modules\/@ionic\/core\//,
+        overlays: /^src\/navigation\/toolkit-overlays\.ts|^node_modules\/@ionic\/angular\//,
         account: /^src\/app\/account-screens\.ts/,
     });
     const scripts = finishPage(appFolder, {
         main,
-        screens: [groups['overlays'], groups['account']],
+        screens: [groups['toolkit'], groups['overlays'], groups['account']],
         asksForSite: await asksForSite(settings.configuration),
     });
     writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));

@@ -61,11 +61,13 @@ async function runScripts(...files: string[]): Promise<void> {
         for (const href of files) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }
-        const texts = { rel: 'preload', as: 'fetch', crossOrigin: 'anonymous', href: 'assets/lang/en.json' };
-        document.head.append(Object.assign(document.createElement('link'), texts));
     }
+    window.quenlarkTexts = fetch('assets/lang/en.json')
+        .then((response) => (response.ok ? response.json() : undefined))
+        .catch(() => undefined);
     try {
-        for (const file of files) {
+        // The last one brings all others with it. When they are on the device, that is over sooner than one can see.
+        for (const file of isFirstVisit ? files : [files[0], files.at(-1)!]) {
             await import(new URL(file, document.baseURI).href);
             if (isFirstVisit) {
                 // A timer would wait for some milliseconds more each time, but not all browsers have anything better.

@@ -10,6 +10,13 @@ const RETRY_DELAY = 2000;
 /** The texts of one language, by key. */
 export type CoreLangTable = Record<string, string>;
 
+declare global {
+    interface Window {
+        /** The texts of the fallback language, which the page asks for before any script of the app is there (`tools/page.ts`). */
+        quenlarkTexts?: Promise<CoreLangTable | undefined>;
+    }
+}
+
 /** Names of the sets of texts that are laid over what the app ships. The later one wins. */
 const layers = ['sitePlugins', 'custom'] as const;
 
@@ -59,6 +66,14 @@ export class CoreLangTables {
     }
 
     private async fetchTable(code: string): Promise<CoreLangTable> {
+        if (code === FALLBACK_LANGUAGE) {
+            const early = await window.quenlarkTexts;
+            // Whoever asks again wants them afresh.
+            window.quenlarkTexts = undefined;
+            if (early) {
+                return early;
+            }
+        }
         const response = await fetch(new URL(`assets/lang/${encodeURIComponent(code)}.json`, document.baseURI));
         if (!response.ok) {
             throw new Error(`The texts of the language '${code}' could not be loaded.`);

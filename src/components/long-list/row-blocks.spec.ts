@@ -16,6 +16,8 @@ describe('groupRows', () => {
             expect(findHome(after, row)).toBe(findHome(before, row));
         }
         expect(Math.max(...after.map((block) => block.rows.length))).toBeLessThan(20);
+        // Those that stay as they are need not be drawn anew.
+        expect(after).toContain(before[1]);
     });
 
     it('keeps to the order of rows that changed places', () => {

@@ -39,7 +39,15 @@ export function groupRows<Row>(
         }
     });
 
-    return blocks;
+    const known = new Map(before.map((block) => [block.id, block]));
+
+    // What did not change stays the same object, so that it is not drawn anew.
+    return blocks.map((block) => {
+        const old = known.get(block.id);
+        const isSame = old?.rows.length === block.rows.length && old.rows.every((row, place) => row === block.rows[place]);
+
+        return isSame ? old : block;
+    });
 }
 
 /** The blocks of rows that change. */

@@ -20,14 +20,13 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { type CoreRowBlock, CoreRowBlockDirective, followRows } from '@components/long-list/row-blocks';
-import { CoreFormatDatePipe } from '@pipes/format-date';
 import { announce } from '@singletons/announce';
 import { whenIdle } from '@singletons/idle';
 
 import { AddonMessagesPlaceKeeper } from '../../classes/place-keeper';
 import type { AddonMessagesRow, AddonMessagesShownMessage } from '../../classes/timeline';
 import type { AddonMessagesMember } from '../../providers/records';
-import { AddonMessagesMessageComponent } from './message';
+import { AddonMessagesBlockComponent } from './message-block';
 
 /** How many rows are made at once: enough for a large screen, few enough not to be felt. */
 const SLICE = 16;
@@ -40,14 +39,7 @@ const SEEN_DISTANCE = 40;
     templateUrl: './message-list.html',
     styleUrl: './message-list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonMessagesMessageComponent,
-        CoreFormatDatePipe,
-        CoreIconComponent,
-        CoreInfiniteLoadingComponent,
-        CoreRowBlockDirective,
-        TranslatePipe,
-    ],
+    imports: [AddonMessagesBlockComponent, CoreIconComponent, CoreInfiniteLoadingComponent, CoreRowBlockDirective, TranslatePipe],
 })
 export class AddonMessagesMessageListComponent {
     readonly rows = input.required<readonly AddonMessagesRow[]>();
@@ -80,10 +72,21 @@ export class AddonMessagesMessageListComponent {
             return place > previous!.value ? Math.max(0, place - SLICE) : place;
         },
     });
-    protected readonly blocks = followRows(
-        () => this.rows().slice(this.start()),
+    private readonly allBlocks = followRows(
+        () => this.rows(),
         ({ message }) => message.key,
     );
+    protected readonly blocks = computed(() => {
+        let left = this.start();
+
+        return this.allBlocks().flatMap((block) => {
+            const { id, rows } = block;
+            const skipped = Math.min(left, rows.length);
+            left -= skipped;
+
+            return skipped === rows.length ? [] : skipped ? { id, rows: rows.slice(skipped) } : block;
+        });
+    });
     protected readonly isWhole = computed(() => this.start() === 0);
 
     private readonly destroyRef = inject(DestroyRef);

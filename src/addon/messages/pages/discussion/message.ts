@@ -26,7 +26,7 @@ import type { AddonMessagesMember } from '../../providers/records';
             @if (hasPicture() && row().showUserData) {
                 <strong class="addon-messages-author" dir="auto">{{ author()?.fullname }}</strong>
             } @else {
-                <span class="core-visually-hidden">{{ isMine() ? ('addon.messages.you' | translate) : author()?.fullname }}</span>
+                <span class="addon-messages-heard">{{ isMine() ? ('addon.messages.you' | translate) : author()?.fullname }}</span>
             }
             <div class="addon-messages-content">
                 <core-format-text [text]="row().message.text" [siteId]="siteId()" />
