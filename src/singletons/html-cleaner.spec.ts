@@ -137,6 +137,8 @@ describe('CoreHtmlCleaner', () => {
             expect(CoreHtmlCleaner.clean(`${opens}${lines}words`).trim()).toBe('words');
         }
 
+        expect(CoreHtmlCleaner.clean(`${'<!-->'.repeat(60_000)}<p>words</p>`).trim()).toBe('words');
+
         const picture = '<img src="a.png">';
         expect(CoreHtmlCleaner.clean(`${picture.repeat(15_000)}words`).trim()).toBe('words');
         expect(CoreHtmlCleaner.clean(picture.repeat(2000))).toContain('<img');
@@ -151,6 +153,7 @@ describe('CoreHtmlCleaner', () => {
         ['a block', '<span><div></span></div>'],
         ['what looks like a comment', '<div><!x </div>'],
         ['a part of a drawing', '<svg><g></svg><svg><g><![CDATA[</g>]]>'],
+        ['what is hidden in a drawing only', '<svg><style><p><![CDATA[><div></style></div>]]>'],
     ])('is not deceived by ends in %s, which end nothing', (_name, piece) => {
         expect(CoreHtmlCleaner.clean(`${piece.repeat(8000)}Tide`)).not.toContain('<');
     });
@@ -165,6 +168,15 @@ describe('CoreHtmlCleaner', () => {
             '<!-- <div><b> --><p>High <b>and <i>low</b></i> tide<p title="a > b">Table<table><tr><td>1<td><div>2</table>' +
             '<ul><li>Ebb<li>Flood <a href="https://a.b/?c=1&d">more</a></ul><img src="https://a.b/c.png" alt=""><br/></p>';
         expect(CoreHtmlCleaner.clean(piece.repeat(500)).match(/<li>/g)).toHaveLength(1000);
+    });
+
+    it.each([
+        '<style><!-- p.Text > b { margin: 0 } --></style>',
+        '<script>//<![CDATA[\nif (a > b) { show("<b>"); }\n//]]></script>',
+        '<svg><style>/* <![CDATA[ */ g > path { fill: red } /* ]]> */</style></svg>',
+    ])('takes %s beside a formula for harmless', (hidden) => {
+        const html = `<math><mi>x</mi></math>${hidden}${'<p>High <b>tide</b></p>'.repeat(100)}`;
+        expect(CoreHtmlCleaner.clean(html).match(/<p>/g)).toHaveLength(100);
     });
 
     it('keeps the address of a window that a handler would open', () => {

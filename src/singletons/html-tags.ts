@@ -18,20 +18,33 @@ const ATTRIBUTE =
 /** Browsers see nothing in these but their own end; in drawings, they are like all others. */
 const HOLDS_TEXT = /^(?:iframe|noembed|noframes|plaintext|script|style|textarea|title|xmp)$/;
 
+/**
+ * Scripts and styles often stand in these, which hide the same in a drawing. Behind a tag that is not sure: it may end the drawing, or
+ * hold what looks like their beginning.
+ */
+const HIDDEN_ANYWHERE = /^(?:[^<]*(?:<!--(?!-?>)[^]*?--!?>|<!\[CDATA\[[^]*?\]\]>))+/;
+
+/** Around the page itself, browsers take time for every comment by those before it: 60,000 keep them busy for 8 seconds. */
+const MAX_COMMENTS = 10_000;
+
 /** So many tags in such texts do no harm in a drawing. */
 const MAX_UNCLEAR = 100;
 
 /**
- * The tags that a browser sees, without those in comments, attributes and texts. Ends with nothing where too much depends on whether it
- * stands in a drawing.
+ * The tags that a browser sees, without those in comments, attributes and texts. Gives nothing where too much depends on whether it
+ * stands in a drawing, and where there are too many comments.
  */
 export function* readTags(html: string): Generator<HtmlTag | undefined> {
     const next = new RegExp(NEXT);
     let hasDrawing = false;
     let unclear = 0;
+    let comments = 0;
     for (let found = next.exec(html); found; found = next.exec(html)) {
         const [, slash, written] = found;
         if (!written) {
+            if (++comments > MAX_COMMENTS) {
+                yield undefined;
+            }
             next.lastIndex = findEndOfComment(html, found.index);
             if (hasDrawing && html.startsWith('<![CDATA[', found.index)) {
                 const end = html.indexOf(']]>', found.index);
@@ -52,7 +65,7 @@ export function* readTags(html: string): Generator<HtmlTag | undefined> {
         if (!slash && HOLDS_TEXT.test(name)) {
             const begin = next.lastIndex;
             next.lastIndex = findEndOfText(html, begin, name);
-            const content = hasDrawing ? html.slice(begin, next.lastIndex).replace(/^\s*<!\[CDATA\[([^<>]*)\]\]>\s*$/, '$1') : '';
+            const content = hasDrawing ? html.slice(begin, next.lastIndex).replace(HIDDEN_ANYWHERE, '') : '';
             unclear += content.match(/<[a-z/?]/gi)?.length ?? 0;
             if (unclear > MAX_UNCLEAR || content.includes('<!')) {
                 yield undefined;
