@@ -338,6 +338,12 @@ describe('Lessons', () => {
         const sections = [{ id: 1, name: '', modules: [module] }];
         await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], []);
         expect(toast).toHaveBeenCalledWith(expect.stringContaining(name), false, expect.any(Number), '', false);
+        // Another account, which came on screen meanwhile, is told nothing of it.
+        toast.mockClear();
+        const isCurrent = vi.spyOn(TestBed.inject(CoreSitesProvider), 'isCurrentSite').mockReturnValue(false);
+        await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], [], tests.siteId);
+        expect(toast).not.toHaveBeenCalled();
+        isCurrent.mockRestore();
         setOnline(false);
         const offline = await tests.open<AddonModLessonIndexComponent>(name);
         expect(offline.element.querySelector('input')).toBeNull();

@@ -219,7 +219,8 @@ export class CoreCourseDownloads {
         );
         const found = await this.prefetchDelegate.getModulesStatus(modules, courseId, undefined, false, true, false, siteId);
         const names = found.not_downloaded.map(({ name }) => this.textUtils.readName(name));
-        if (names.length) {
+        // Whoever uses the app by now may be somebody else.
+        if (names.length && this.sites.isCurrentSite(siteId)) {
             const text = `${names.join(', ')}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
             this.domUtils.showToast(this.textUtils.toAlertText(text), false, LEFT_OUT_DURATION, '', false);
         }
