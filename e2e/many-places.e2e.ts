@@ -162,3 +162,29 @@ test('whoever is led between conversations, forms and accounts finds each text w
     await tapPush(app, 'Jonas Lindqvist', STUDENT);
     await expect(field(app, 'Amara')).toHaveValue('From Jonas');
 });
+
+test('a conversation that was left while it still came in is not read', { tag: '@chromium' }, async ({ app, site }) => {
+    await logInAs(app, site);
+    await openTab(app, 'Messages');
+    await app.getByRole('button', { name: /^Starred/ }).click();
+    const browser = await app.context().newCDPSession(app);
+    await browser.send('Animation.enable');
+    await browser.send('Animation.setPlaybackRate', { playbackRate: 0.02 });
+    const count = (name: string) => site.control.calls().filter((call) => call.includes(name)).length;
+    await app.locator('addon-messages-row', { hasText: 'Jonas' }).click();
+    await expect(field(app, 'Jonas')).toBeAttached();
+    // Whoever waits for the tab to stand still would wait for the page as well.
+    await app.getByRole('tab', { name: 'Home' }).dispatchEvent('click');
+    await expect(courseButton(app)).toBeVisible();
+    await browser.send('Animation.setPlaybackRate', { playbackRate: 1 });
+
+    site.control.forgetRequests();
+    await write(site, 'teacher', STUDENT, 'Are you there?');
+    await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await courseButton(app).click();
+    await expect(app.getByRole('button', { name: /^What did you find/ })).toBeVisible();
+    expect(count('mark_all')).toBe(0);
+    await openTab(app, 'Messages');
+    await expect(talk(app, 'Jonas')).toContainText('Are you there?');
+    await expect.poll(() => count('mark_all')).toBeGreaterThan(0);
+});

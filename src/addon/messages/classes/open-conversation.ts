@@ -82,9 +82,6 @@ export class AddonMessagesOpenConversation {
     /** Tells it from others, also before two people have a conversation. */
     readonly key = computed(() => this.refusedIds().at(-1) ?? '');
 
-    /** Whether somebody is looking, so that what is shown is read. */
-    isSeen = true;
-
     private source?: AddonMessagesSource;
     private pagesLoaded = 1;
     /** How often messages were sent or deleted here, or came: what was asked before that is old. */
@@ -95,7 +92,11 @@ export class AddonMessagesOpenConversation {
     private finding?: Promise<AddonMessagesConversation>;
     private lastMessage = { text: '', timecreated: 0 };
 
-    constructor(private readonly siteId: string) {}
+    /** @param isSeen Whether somebody is looking, so that what is shown is read. */
+    constructor(
+        private readonly siteId: string,
+        private readonly isSeen = () => true,
+    ) {}
 
     isAbout(conversationId?: number, userId?: number): boolean {
         return conversationId ? conversationId === this.conversation()?.id : !!userId && userId === this.userId();
@@ -405,7 +406,7 @@ export class AddonMessagesOpenConversation {
     private async markRead(page: readonly AddonMessagesDiscussionMessage[]): Promise<void> {
         await this.finding?.catch(() => undefined);
         const conversation = this.conversation();
-        if (!this.isSeen || document.visibilityState !== 'visible') {
+        if (!this.isSeen()) {
             return;
         }
         if (await this.readMarks.mark(page, conversation ?? this.userId()!, this.siteId)) {

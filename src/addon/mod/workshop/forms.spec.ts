@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import type { FormGroup } from '@angular/forms';
 
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -196,6 +197,42 @@ describe('Forms of workshops', () => {
         expect(await read()).toEqual({ ...before, title: 'Two crabs', published: true, gradeover: expect.any(Number) });
         const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         expect((await workshops.getSubmission(workshop.id, submissionid, fresh)).feedbackauthor).toContain('A crab');
+    });
+
+    it('bring a choice of an evaluation back, but none that has been changed elsewhere since', async () => {
+        const { module, workshop, submissionid } = await handIn();
+        const evaluate = (gradeover: string) =>
+            tests.site.control.act('teacher', 'mod_workshop_evaluate_submission', { submissionid, feedbacktext: '', gradeover });
+        await evaluate('7');
+        await logIn(tests.site.url, 'teacher');
+        const access = await TestBed.inject(AddonModWorkshopProvider).getWorkshopAccessInformation(workshop.id);
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModWorkshopEvaluationComponent);
+            const inputs = { module, workshop, access, submission: { id: submissionid } };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            const { work, form } = fixture.componentInstance as unknown as { work: { isReady(): boolean }; form: FormGroup };
+            await vi.waitUntil(() => work.isReady() && fixture.nativeElement.querySelector('[type=checkbox]'));
+
+            return { fixture, form };
+        };
+        const stopped = await open();
+        stopped.form.patchValue({ grade: 5 });
+        stopped.fixture.nativeElement.querySelector('[type=checkbox]').click();
+        const drafts = TestBed.inject(CoreEditorOfflineProvider);
+        const getDraft = () => drafts.getDraft('module', module.id, CHOICES_ID, { submission: submissionid });
+        await vi.waitUntil(() => getDraft().catch(() => undefined));
+        stopped.fixture.destroy();
+
+        const again = await open();
+        await vi.waitUntil(() => again.form.value.published);
+        expect(again.form.value.grade).toBe(5);
+        again.fixture.destroy();
+
+        await evaluate('9');
+        const { form } = await open();
+        await vi.waitUntil(() => form.value.published);
+        expect(form.value.grade).toBe(9);
     });
 
     it.each([

@@ -79,17 +79,23 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         hasChanged: () => this.hasChanged(),
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
-    private readonly choicesDraft = new CoreEditorChoicesDraft<Record<string, unknown>>({
-        // Only what was changed: the rest may have been changed elsewhere when it comes back.
+    private readonly choicesDraft = new CoreEditorChoicesDraft<Record<string, { value: unknown; start?: unknown }>>({
+        // Only what was changed, and only while that is not changed elsewhere: nobody would notice that a newer choice is gone.
         read: () => {
             const original = this.original?.value as Record<string, unknown>;
             const changed = this.options.choices!.names.filter((name, index) =>
                 isChanged(this.getChoices()[index], original[name], () => true),
             );
 
-            return Object.fromEntries(changed.map((name) => [name, this.options.control.get(name)!.value]));
+            return Object.fromEntries(
+                changed.map((name) => [name, { value: this.options.control.get(name)!.value, start: original[name] }]),
+            );
         },
-        show: (choices) => this.options.control.patchValue(choices),
+        show: (choices) => {
+            const original = this.original?.value as Record<string, unknown>;
+            const valid = Object.entries(choices).filter(([name, { start }]) => isSame(start, original[name]));
+            this.options.control.patchValue(Object.fromEntries(valid.map(([name, { value }]) => [name, value])));
+        },
     });
     /** Completes when what was chosen before is back. Until then nothing should be sent. */
     choicesReady: Promise<void> = Promise.resolve();
@@ -254,6 +260,8 @@ function isChanged(control: AbstractControl, original: unknown, counts: (control
         return Object.entries<AbstractControl>(control.controls).some(([name, child]) => isChanged(child, values[name], counts));
     }
 
-    // An editor that was emptied holds null.
-    return counts(control) && JSON.stringify(control.value ?? '') !== JSON.stringify(original ?? '');
+    return counts(control) && !isSame(control.value, original);
 }
+
+/** An editor that was emptied holds null. */
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one ?? '') === JSON.stringify(other ?? '');

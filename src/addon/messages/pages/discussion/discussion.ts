@@ -3,6 +3,7 @@ import {
     Component,
     computed,
     DestroyRef,
+    ElementRef,
     inject,
     input,
     OnInit,
@@ -88,7 +89,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
     protected readonly component = AddonMessagesSyncProvider.COMPONENT;
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    protected readonly talk = new AddonMessagesOpenConversation(this.siteId);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    protected readonly talk = new AddonMessagesOpenConversation(this.siteId, () => this.isSeen());
     protected readonly actions = new AddonMessagesConversationActions(
         this.siteId,
         this.talk.conversation,
@@ -117,6 +119,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly splitView = inject(CoreSplitViewRef, { optional: true });
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
+    private isLeft = false;
 
     constructor() {
         onNews(this.siteId, () => this.look());
@@ -157,10 +160,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     ionViewDidEnter(): void {
-        if (!this.talk.isSeen) {
+        if (this.isLeft) {
             void this.draft.takeBack();
         }
-        this.talk.isSeen = true;
+        this.isLeft = false;
         if (this.isLoaded()) {
             void this.talk.refresh();
         }
@@ -171,7 +174,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     ionViewDidLeave(): void {
-        this.talk.isSeen = false;
+        this.isLeft = true;
     }
 
     @CoreReads()
@@ -276,7 +279,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
     };
 
     private canLook(): boolean {
-        return this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible';
+        return this.isLoaded() && this.isSeen();
+    }
+
+    /** Nobody tells a page that it is left if another tab is chosen while it still comes in. */
+    private isSeen(): boolean {
+        return !this.isLeft && document.visibilityState === 'visible' && this.element.getClientRects().length > 0;
     }
 
     private poll(): void {
