@@ -164,6 +164,7 @@ test('whoever is led between conversations, forms and accounts finds each text w
 });
 
 test('a conversation that was left while it still came in is not read', { tag: '@chromium' }, async ({ app, site }) => {
+    await write(site, 'teacher', STUDENT, 'Hello?');
     await logInAs(app, site);
     await openTab(app, 'Messages');
     await app.getByRole('button', { name: /^Starred/ }).click();
@@ -172,7 +173,8 @@ test('a conversation that was left while it still came in is not read', { tag: '
     await browser.send('Animation.setPlaybackRate', { playbackRate: 0.02 });
     const count = (name: string) => site.control.calls().filter((call) => call.includes(name)).length;
     await app.locator('addon-messages-row', { hasText: 'Jonas' }).click();
-    await expect(field(app, 'Jonas')).toBeAttached();
+    await expect.poll(() => count('mark_all')).toBeGreaterThan(0);
+    await expect(talk(app, 'Jonas')).toContainText('Hello?');
     // Whoever waits for the tab to stand still would wait for the page as well.
     await app.getByRole('tab', { name: 'Home' }).dispatchEvent('click');
     await expect(courseButton(app)).toBeVisible();

@@ -62,6 +62,7 @@ class TestSync extends CoreCourseActivitySyncBaseProvider {
                 <form #formElement [formGroup]="form">
                     <input formControlName="title" />
                     <input type="checkbox" formControlName="isMarked" />
+                    <output>{{ form.controls.isMarked.value ? 'Marked' : '' }}</output>
                     <core-rich-text-editor
                         [control]="form.controls.body"
                         contextLevel="module"
@@ -222,6 +223,7 @@ describe('A form of an activity', () => {
 
         const second = await open();
         await vi.waitUntil(() => find(second).checked);
+        await vi.waitUntil(() => second.element.querySelector('output')!.textContent === 'Marked');
         await writeInEditor(second.element, 'Low');
         await second.page.send();
         expect(site.entries).toHaveLength(1);

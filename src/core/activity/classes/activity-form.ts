@@ -1,4 +1,4 @@
-import { afterRenderEffect, computed, DestroyRef, inject, signal, untracked } from '@angular/core';
+import { afterRenderEffect, ChangeDetectorRef, computed, DestroyRef, inject, signal, untracked } from '@angular/core';
 import { AbstractControl, FormArray, FormGroup } from '@angular/forms';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '../providers/activity-sender';
@@ -65,6 +65,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     readonly files: CoreAttachment[] = [];
     readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
+    private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly modal = inject(CoreModalRef, { optional: true });
@@ -95,6 +96,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             const original = this.original?.value as Record<string, unknown>;
             const valid = Object.entries(choices).filter(([name, { start }]) => isSame(start, original[name]));
             this.options.control.patchValue(Object.fromEntries(valid.map(([name, { value }]) => [name, value])));
+            // The page may draw them itself.
+            this.changeDetector.markForCheck();
         },
     });
     /** Completes when what was chosen before is back. Until then nothing should be sent. */
