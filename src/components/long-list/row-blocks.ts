@@ -63,9 +63,10 @@ export function followRows<Row>(
 
 /**
  * A block of rows that costs nothing while it is far from the screen: browsers go through all rows for each frame and each tap otherwise.
- * It is as high as it was when it was last drawn, so that nothing moves. Single rows are too many for that.
+ * It is as high as it was when it was last drawn, so that nothing moves. Single rows are too many for that. It stands for itself all the
+ * time, since to change that would have the whole page laid out anew.
  */
-@Directive({ selector: '[coreRowBlock]', host: { style: 'contain-intrinsic-block-size: auto 1000px' } })
+@Directive({ selector: '[coreRowBlock]', host: { style: 'contain: content; contain-intrinsic-block-size: auto 1000px' } })
 export class CoreRowBlockDirective {
     /** What its height follows from, such as how many rows it has. When that changes, it is drawn wherever it is. */
     readonly coreRowBlock = input.required<number | string>();
