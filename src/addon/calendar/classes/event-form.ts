@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
+import { CoreEditorChanges, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import {
@@ -23,6 +24,12 @@ const toWallClock = (value: string) => Date.parse(`${value}Z`);
 
 /** What is chosen beside the texts of an event. */
 export type AddonCalendarEventChoices = Partial<AddonCalendarEventForm['group']['value']>;
+
+/** An end belongs to its beginning, and a group to its course. */
+const SETS = [
+    ['timestart', 'timedurationuntil'],
+    ['eventtype', 'courseid', 'categoryid', 'groupcourseid', 'groupid'],
+];
 
 /** What people fill in about an event. To be made in a field. */
 export class AddonCalendarEventForm {
@@ -158,12 +165,24 @@ export class AddonCalendarEventForm {
      *
      * @param isWhole Then all counts as soon as anything is written, since an empty form may begin otherwise next time.
      */
-    getChoices(isWhole: boolean): AddonCalendarEventChoices {
+    getChoices(isWhole: boolean): CoreEditorChanges {
         const value = this.group.getRawValue();
-        const changed = Object.entries(value).filter(([name, now]) => now !== this.start[name as keyof typeof value]);
-        const { name, description, location, ...choices } = isWhole && changed.length ? value : Object.fromEntries(changed);
+        const changes = findChoices(value, this.start);
+        const all = () => Object.fromEntries(Object.entries(value).map(([name, now]) => [name, { value: now }]));
+        const { name, description, location, ...choices } = isWhole && Object.keys(changes).length ? all() : changes;
 
         return choices;
+    }
+
+    /**
+     * What holds of the choices that were kept.
+     *
+     * @param isNew Whether nobody else knows the event: then all of them do.
+     */
+    getValidChoices(choices: CoreEditorChanges, isNew: boolean): AddonCalendarEventChoices {
+        return isNew
+            ? Object.fromEntries(Object.entries(choices).map(([name, { value }]) => [name, value]))
+            : findValidChoices(choices, this.start, SETS);
     }
 
     /** The key of what keeps the event from being sent, if anything does. */

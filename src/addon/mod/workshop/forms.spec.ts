@@ -160,6 +160,70 @@ describe('Forms of workshops', () => {
         await vi.waitUntil(() => again.find().value === 'Count them again.');
     });
 
+    it('take back no grade that was given elsewhere since, and offer what was written', async () => {
+        const { control } = tests.site;
+        control.changeModule(control.findModule('Numbers in nature'), { settings: { phase: WorkshopPhase.assessment } });
+        const module = await tests.getModule('Numbers in nature');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const workshop = await workshops.getWorkshop(module.course!, module.id);
+        const [{ id: assessmentid }] = await workshops.getReviewerAssessments(workshop.id);
+        const { fields } = (await control.readStored('student', 'mod_workshop_get_assessment_form_definition', {
+            assessmentid,
+        })) as { fields: { name: string; value: string }[] };
+        const ids = fields.filter(({ name }) => name.startsWith('dimensionid'));
+        const weights = fields.filter(({ name }) => name.startsWith('weight'));
+        const assess = (grade: string, comment: string) =>
+            control.act('student', 'mod_workshop_update_assessment', {
+                assessmentid,
+                data: [
+                    ...ids,
+                    ...weights,
+                    ...ids.map((_, index) => ({ name: `grade__idx_${index}`, value: grade })),
+                    ...ids.map((_, index) => ({ name: `peercomment__idx_${index}`, value: comment })),
+                    { name: 'nodims', value: String(ids.length) },
+                ],
+            });
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
+            const inputs = { module, workshop, assessmentId: assessmentid, edit: true };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            const element: HTMLElement = fixture.nativeElement;
+            const find = <T extends HTMLElement>(selector: string) => [
+                ...element.querySelectorAll<T>(`addon-mod-workshop-criterion ${selector}`),
+            ];
+            await vi.waitUntil(() => find('textarea').length);
+            await fixture.componentInstance['choicesReady'];
+            const read = () =>
+                [find<HTMLSelectElement>('select'), find<HTMLTextAreaElement>('textarea')].map(([{ value }]) => value);
+
+            return { fixture, find, read };
+        };
+        await assess('1', 'Good');
+        const first = await open();
+        expect(first.read()).toEqual(['1', 'Good']);
+        for (const [selector, value] of [
+            ['select', '2'],
+            ['textarea', 'Count them again.'],
+        ]) {
+            const [field] = first.find<HTMLInputElement>(selector);
+            field.value = value;
+            field.dispatchEvent(new Event('input', { bubbles: true }));
+            field.dispatchEvent(new Event('change', { bubbles: true }));
+        }
+        first.fixture.destroy();
+        const second = await open();
+        await vi.waitUntil(() => second.read().join() === '2,Count them again.');
+        second.fixture.destroy();
+
+        await assess('3', 'Very good');
+        const third = await open();
+        await vi.waitUntil(() => third.find('core-editor-aside ion-button').length);
+        expect(third.read()).toEqual(['3', 'Very good']);
+        third.find('core-editor-aside ion-button')[0].click();
+        await vi.waitUntil(() => third.read().join() === '3,Count them again.');
+    });
+
     it('leave of an evaluation what a teacher does not change, and take it after a change that was pointed out', async () => {
         const { module, workshop, submissionid, read } = await handIn();
         const { control } = tests.site;

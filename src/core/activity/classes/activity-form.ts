@@ -3,7 +3,7 @@ import { AbstractControl, FormArray, FormGroup } from '@angular/forms';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '../providers/activity-sender';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CHOICES_ID } from '@core/editor/providers/editor-offline';
@@ -80,22 +80,15 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         hasChanged: () => this.hasChanged(),
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
-    private readonly choicesDraft = new CoreEditorChoicesDraft<Record<string, { value: unknown; start?: unknown }>>({
-        // Only what was changed, and only while that is not changed elsewhere: nobody would notice that a newer choice is gone.
+    private readonly choicesDraft = new CoreEditorChoicesDraft<CoreEditorChanges>({
         read: () => {
-            const original = this.original?.value as Record<string, unknown>;
-            const changed = this.options.choices!.names.filter((name, index) =>
-                isChanged(this.getChoices()[index], original[name], () => true),
-            );
+            const controls = this.getChoices();
+            const now = this.options.choices!.names.map((name, index) => [name, controls[index].value]);
 
-            return Object.fromEntries(
-                changed.map((name) => [name, { value: this.options.control.get(name)!.value, start: original[name] }]),
-            );
+            return findChoices(Object.fromEntries(now), this.original?.value as Record<string, unknown>);
         },
         show: (choices) => {
-            const original = this.original?.value as Record<string, unknown>;
-            const valid = Object.entries(choices).filter(([name, { start }]) => isSame(start, original[name]));
-            this.options.control.patchValue(Object.fromEntries(valid.map(([name, { value }]) => [name, value])));
+            this.options.control.patchValue(findValidChoices(choices, this.original?.value as Record<string, unknown>));
             // The page may draw them itself.
             this.changeDetector.markForCheck();
         },
@@ -263,8 +256,6 @@ function isChanged(control: AbstractControl, original: unknown, counts: (control
         return Object.entries<AbstractControl>(control.controls).some(([name, child]) => isChanged(child, values[name], counts));
     }
 
-    return counts(control) && !isSame(control.value, original);
+    // An editor that was emptied holds null.
+    return counts(control) && JSON.stringify(control.value ?? '') !== JSON.stringify(original ?? '');
 }
-
-/** An editor that was emptied holds null. */
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one ?? '') === JSON.stringify(other ?? '');

@@ -10,6 +10,37 @@ export interface CoreEditorChoicesDraftOptions<Choices extends object> {
     show(choices: Choices): void;
 }
 
+/** What was chosen, and what stood there before. */
+export type CoreEditorChanges = Record<string, { value: unknown; start?: unknown }>;
+
+/** What is to be kept of a form whose content others may change too: the rest may have been changed when it comes back. */
+export function findChoices(now: Record<string, unknown>, start: Record<string, unknown>): CoreEditorChanges {
+    const changed = Object.entries(now).filter(([name, value]) => !isSameChoice(value, start[name]));
+
+    return Object.fromEntries(changed.map(([name, value]) => [name, { value, start: start[name] }]));
+}
+
+/**
+ * What of it still holds. Nobody would notice that a choice took the place of a newer one.
+ *
+ * @param start What the form begins with this time.
+ * @param sets Names of choices that mean something only together.
+ */
+export function findValidChoices(
+    changes: CoreEditorChanges,
+    start: Record<string, unknown>,
+    sets: readonly (readonly string[])[] = [],
+): Record<string, unknown> {
+    const isOvertaken = (name: string) => name in changes && !isSameChoice(changes[name].start, start[name]);
+    const isValid = (name: string) => !(sets.find((set) => set.includes(name)) ?? [name]).some(isOvertaken);
+
+    return Object.fromEntries(
+        Object.entries(changes)
+            .filter(([name]) => isValid(name))
+            .map(([name, { value }]) => [name, value]),
+    );
+}
+
 /**
  * Keeps what is chosen and filled in beside the texts of a form, as an editor keeps its text: for whom it is comes back together with
  * what was written. To be made in a field of the form's component.
@@ -76,6 +107,13 @@ export class CoreEditorChoicesDraft<Choices extends object> {
     private copy(choices: object): Record<string, unknown> {
         return JSON.parse(JSON.stringify(choices));
     }
+}
+
+/** A site may write down a number as a text, and nothing in several ways. */
+function isSameChoice(one: unknown, other: unknown): boolean {
+    const write = (value: unknown) => (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? ''));
+
+    return write(one) === write(other);
 }
 
 function isEqual(one: unknown, other: unknown): boolean {

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
 
 import { type CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesProvider } from '@providers/sites';
@@ -110,6 +111,41 @@ describe('An event that was begun', () => {
         await vi.waitUntil(() => second.controls.duration.value === 2);
         await vi.waitUntil(() => second.controls.location.value === 'The lake');
         expect(second.controls.timestart.value).not.toBe(start);
+    });
+
+    it('brings a chosen time back, unless the event was moved elsewhere since', async () => {
+        const sync = TestBed.inject(AddonCalendarSyncProvider);
+        const hour = Math.floor(Date.now() / 3600000) * 3600;
+        const swim = { name: 'Swim', eventtype: 'user', description: '', location: '', duration: 1 } as const;
+        const from = (timestart: number) => ({ ...swim, timestart, timedurationuntil: timestart + 3600 });
+        await sync.submitEvent(undefined, from(hour), tests.siteId);
+        const date = new Date(hour * 1000);
+        const day = { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() };
+        const { events } = (await tests.site.control.act('student', 'core_calendar_get_calendar_day_view', day)) as {
+            events: AddonCalendarEvent[];
+        };
+        const { id } = events.find(({ name }) => name === 'Swim')!;
+        const read = ({ screen }: Awaited<ReturnType<typeof open>>) => {
+            const { timestart, timedurationuntil } = screen['form'].getData();
+
+            return [timestart, timedurationuntil].map((time) => (time! - hour) / 3600);
+        };
+        const first = await open(id);
+        expect(read(first)).toEqual([0, 1]);
+        first.controls.timestart.setValue(dayjs((hour + 7200) * 1000).format('YYYY-MM-DDTHH:mm'));
+        first.enter('#addon-calendar-location', 'The lake');
+        first.fixture.destroy();
+
+        const second = await open(id);
+        await vi.waitUntil(() => second.controls.location.value === 'The lake');
+        expect(read(second)).toEqual([2, 3]);
+        second.fixture.destroy();
+
+        // It begins earlier, and ends when it did.
+        await sync.submitEvent(id, { ...from(hour - 3600), timedurationuntil: hour + 3600 }, tests.siteId);
+        const third = await open(id);
+        await vi.waitUntil(() => third.controls.location.value === 'The lake');
+        expect(read(third)).toEqual([-1, 1]);
     });
 });
 

@@ -31,7 +31,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/providers/records';
-import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CHOICES_ID } from '@core/editor/providers/editor-offline';
@@ -135,9 +135,9 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         isUnkept: () => false,
     });
     /** What the event is called and says has drafts of its own. */
-    private readonly choicesDraft = new CoreEditorChoicesDraft<AddonCalendarEventChoices>({
+    private readonly choicesDraft = new CoreEditorChoicesDraft<CoreEditorChanges>({
         read: () => this.form.getChoices(this.isNew() && this.areChoicesBack),
-        show: (choices) => void this.showChoices(choices),
+        show: (choices) => void this.showChoices(this.form.getValidChoices(choices, this.isNew())),
     });
     private choicesReady: Promise<void> = Promise.resolve();
     /** Until then, a text that is back already must not make a choice of what an empty form begins with. */

@@ -27,7 +27,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
@@ -151,17 +151,25 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
 
-    /** What was entered for the criteria. */
-    private readonly draft = new CoreEditorChoicesDraft<Record<number, AddonModWorkshopValues>>({
-        // Only what was changed: the rest may have been changed elsewhere when it comes back.
-        read: () =>
-            Object.fromEntries(
-                Object.entries(this.values()).filter(
-                    ([index, value]) => JSON.stringify(value) !== JSON.stringify(this.originalValues[Number(index)]),
-                ),
-            ),
-        show: (entered) => this.values.update((values) => values.map((value, index) => ({ ...value, ...entered[index] }))),
+    /** What was entered for the criteria. Comments have drafts of their own besides, which offer what the site has changed since. */
+    private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
+        read: () => findChoices(flatten(this.values()), flatten(this.originalValues)),
+        show: (entered) => {
+            const valid = Object.entries(findValidChoices(entered, flatten(this.originalValues)));
+            this.values.update((values) =>
+                values.map((value, index) => {
+                    const own = valid.filter(([key]) => parseInt(key, 10) === index);
+
+                    return {
+                        ...value,
+                        ...Object.fromEntries(own.map(([key, entry]) => [key.slice(key.indexOf(' ') + 1), entry])),
+                    };
+                }),
+            );
+        },
     });
+    /** Completes when it is back. */
+    private choicesReady: Promise<void> = Promise.resolve();
 
     constructor() {
         effect(() => {
@@ -182,7 +190,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
                     elementId: 'answers',
                     extraParams: { assessment: this.assessmentId() },
                 };
-                untracked(() => void this.draft.follow(form, identity));
+                untracked(() => (this.choicesReady = this.draft.follow(form, identity, {})));
             }
         });
     }
@@ -204,6 +212,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     }
 
     protected async save(): Promise<void> {
+        await this.choicesReady;
         const workshop = this.workshop();
         const inputdata = await this.prepare();
         if (!inputdata) {
@@ -319,4 +328,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
               }
             : undefined;
     }
+}
+
+/** Names each entry by its criterion and its field. */
+function flatten(values: readonly AddonModWorkshopValues[]): Record<string, unknown> {
+    return Object.fromEntries(
+        values.flatMap((value, index) => Object.entries(value).map(([name, entry]) => [`${index} ${name}`, entry])),
+    );
 }

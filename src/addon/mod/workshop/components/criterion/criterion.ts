@@ -1,7 +1,9 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, input } from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -34,8 +36,13 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
                         [id]="id"
                         [required]="isCommentRequired()"
                         [attr.aria-invalid]="!!commentError()"
-                        [value]="value()['peercomment']"
-                        (input)="value()['peercomment'] = $any($event.target).value"
+                        [formControl]="control"
+                        [core-field-draft]="{
+                            contextLevel: 'module',
+                            contextInstanceId: form().moduleId(),
+                            elementId: 'peercomment_' + field().number,
+                            extraParams: { assessment: form().assessment().id },
+                        }"
                     ></textarea>
                     <core-input-errors [errorText]="commentError()" />
                 </div>
@@ -54,7 +61,14 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
     `,
     styleUrl: './criterion.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreAutoRowsDirective, CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent],
+    imports: [
+        CoreAutoRowsDirective,
+        CoreEditorFieldDraftDirective,
+        CoreFormatTextDirective,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        ReactiveFormsModule,
+    ],
 })
 export class AddonModWorkshopCriterionComponent {
     readonly field = input.required<AddonModWorkshopFormField>();
@@ -71,6 +85,17 @@ export class AddonModWorkshopCriterionComponent {
     protected readonly comment = computed(() =>
         this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(this.value()['peercomment'])),
     );
+    protected readonly control = new FormControl('', { nonNullable: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly id = `addon-mod-workshop-comment-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopCriterion')}`;
+
+    constructor() {
+        this.control.valueChanges.subscribe((text) => (this.value()['peercomment'] = text));
+        effect(() => {
+            const text = String(this.value()['peercomment'] ?? '');
+            if (text !== this.control.value) {
+                this.control.setValue(text, { emitEvent: false });
+            }
+        });
+    }
 }
