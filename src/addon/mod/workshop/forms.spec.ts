@@ -1,3 +1,4 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { FormGroup } from '@angular/forms';
 
@@ -16,6 +17,7 @@ import { AddonModWorkshopEvaluationComponent } from './components/evaluation/eva
 import { WorkshopPhase } from './constants';
 import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
 import type { AddonModWorkshopSubmission } from './providers/records';
+import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
 import { AddonModWorkshopSyncProvider } from './providers/workshop-sync';
 import { AddonModWorkshopModule } from './workshop.module';
@@ -160,7 +162,8 @@ describe('Forms of workshops', () => {
         await vi.waitUntil(() => again.find().value === 'Count them again.');
     });
 
-    it('take back no grade that was given elsewhere since, and offer what was written', async () => {
+    /** Finds what the student is to assess, and a way to do so elsewhere. */
+    const findAssessment = async () => {
         const { control } = tests.site;
         control.changeModule(control.findModule('Numbers in nature'), { settings: { phase: WorkshopPhase.assessment } });
         const module = await tests.getModule('Numbers in nature');
@@ -183,6 +186,12 @@ describe('Forms of workshops', () => {
                     { name: 'nodims', value: String(ids.length) },
                 ],
             });
+
+        return { module, workshop, assessmentid, assess };
+    };
+
+    it('take back no grade that was given elsewhere since, and offer what was written', async () => {
+        const { module, workshop, assessmentid, assess } = await findAssessment();
         const open = async () => {
             const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
             const inputs = { module, workshop, assessmentId: assessmentid, edit: true };
@@ -222,6 +231,32 @@ describe('Forms of workshops', () => {
         expect(third.read()).toEqual(['3', 'Very good']);
         third.find('core-editor-aside ion-button')[0].click();
         await vi.waitUntil(() => third.read().join() === '3,Count them again.');
+    });
+
+    it('bring back what was written where a site shows the criteria in its own way', async () => {
+        @Component({ template: '' })
+        class LanternsComponent {}
+        vi.spyOn(TestBed.inject(AddonWorkshopAssessmentStrategyDelegate), 'getComponentForPlugin').mockResolvedValue(
+            LanternsComponent,
+        );
+        const { module, workshop, assessmentid, assess } = await findAssessment();
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
+            const inputs = { module, workshop, assessmentId: assessmentid, edit: true };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.nativeElement.querySelector('form'));
+            await fixture.componentInstance['choicesReady'];
+
+            return { fixture, value: () => fixture.componentInstance['values']()[0] };
+        };
+        await assess('1', 'Good');
+        const first = await open();
+        Object.assign(first.value(), { grade: 2, peercomment: 'Count them again.' });
+        first.fixture.nativeElement.querySelector('form').dispatchEvent(new Event('change'));
+        first.fixture.destroy();
+        await assess('3', 'Very good');
+        expect((await open()).value()).toMatchObject({ grade: 3, peercomment: 'Count them again.' });
     });
 
     it('leave of an evaluation what a teacher does not change, and take it after a change that was pointed out', async () => {

@@ -41,7 +41,10 @@ import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { parseFields } from '../../classes/form-fields';
-import type { AddonModWorkshopAssessmentWithForm } from '../../classes/strategy-component';
+import {
+    AddonModWorkshopAssessmentStrategyComponentBase,
+    type AddonModWorkshopAssessmentWithForm,
+} from '../../classes/strategy-component';
 import type { AddonModWorkshopFieldErrors, AddonModWorkshopValues } from '../../classes/strategy-handler';
 import { getFeedback } from '../../classes/work';
 import { OverallFeedback } from '../../constants';
@@ -155,7 +158,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
         read: () => findChoices(flatten(this.values()), flatten(this.originalValues)),
         show: (entered) => {
-            const valid = Object.entries(findValidChoices(entered, flatten(this.originalValues)));
+            const valid = Object.entries({
+                ...this.findOwnTexts(entered),
+                ...findValidChoices(entered, flatten(this.originalValues)),
+            });
             this.values.update((values) =>
                 values.map((value, index) => {
                     const own = valid.filter(([key]) => parseInt(key, 10) === index);
@@ -232,6 +238,16 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             },
             { module: this.module(), courseId: workshop.course, errorMessage: 'addon.mod_workshop.cannotsaveassessment' },
         );
+    }
+
+    /** What was written where a site shows the criteria in its own way. Nothing else would bring it back. */
+    private findOwnTexts(entered: CoreEditorChanges): Record<string, unknown> {
+        if (this.strategyComponent()?.prototype instanceof AddonModWorkshopAssessmentStrategyComponentBase) {
+            return {};
+        }
+        const texts = Object.entries(entered).filter(([, { value }]) => typeof value === 'string' && Number.isNaN(Number(value)));
+
+        return Object.fromEntries(texts.map(([key, { value }]) => [key, value]));
     }
 
     private async getWaiting(siteId: string): Promise<AddonModWorkshopOfflineAssessment | undefined> {
