@@ -27,7 +27,13 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
+import {
+    CoreEditorChanges,
+    CoreEditorChoicesDraft,
+    findChoices,
+    findValidChoices,
+    readChanges,
+} from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
@@ -157,7 +163,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     /** What was entered for the criteria. Comments have drafts of their own besides, which offer what the site has changed since. */
     private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
         read: () => findChoices(flatten(this.values()), flatten(this.originalValues)),
-        show: (entered) => {
+        show: (draft) => {
+            // Earlier builds wrote down whole criteria.
+            const entered = Object.keys(draft).some((key) => !key.includes(' '))
+                ? readChanges(flatten(draft as never), flatten(this.originalValues))
+                : draft;
             const valid = Object.entries({
                 ...this.findOwnTexts(entered),
                 ...findValidChoices(entered, flatten(this.originalValues)),
@@ -347,8 +357,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 }
 
 /** Names each entry by its criterion and its field. */
-function flatten(values: readonly AddonModWorkshopValues[]): Record<string, unknown> {
+function flatten(values: readonly AddonModWorkshopValues[] | Record<number, AddonModWorkshopValues>): Record<string, unknown> {
     return Object.fromEntries(
-        values.flatMap((value, index) => Object.entries(value).map(([name, entry]) => [`${index} ${name}`, entry])),
+        Object.entries(values).flatMap(([index, value]) =>
+            Object.entries(value).map(([name, entry]) => [`${index} ${name}`, entry]),
+        ),
     );
 }
