@@ -196,37 +196,50 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
         return undefined;
     }
 
-    private updateHandler(handler: Handler): Promise<void> {
+    /** There are hundreds of handlers, most of which know at once: to wait for each would delay the first screen. */
+    private updateHandler(handler: Handler): Promise<void> | undefined {
         const siteId = this.sitesProvider.getCurrentSiteId();
         const ongoing = this.updatePromises.get(siteId) ?? new Map<string, Promise<void>>();
         this.updatePromises.set(siteId, ongoing);
 
         let update = ongoing.get(handler.name);
         if (!update) {
-            update = this.storeEnabledState(handler, siteId).finally(() => ongoing.delete(handler.name));
+            const enabled = this.isHandlerEnabled(handler);
+            // Those of a site's scripts may say anything.
+            if (typeof enabled !== 'object') {
+                this.storeEnabledState(handler, !!enabled);
+
+                return undefined;
+            }
+            update = Promise.resolve(enabled)
+                .catch(() => false)
+                .then((isEnabled) => {
+                    if (this.sitesProvider.getCurrentSiteId() === siteId) {
+                        this.storeEnabledState(handler, !!isEnabled);
+                    }
+                })
+                .finally(() => ongoing.delete(handler.name));
             ongoing.set(handler.name, update);
         }
 
         return update;
     }
 
-    private async storeEnabledState(handler: Handler, siteId: string): Promise<void> {
-        const enabled = await this.isHandlerEnabled(handler).catch(() => false);
-        if (this.sitesProvider.getCurrentSiteId() !== siteId) {
-            return;
-        }
-
+    private storeEnabledState(handler: Handler, isEnabled: boolean): void {
         const key = this.getHandlerKey(handler);
-        if (enabled) {
+        if (isEnabled) {
             this.enabledHandlers[key] = handler;
         } else {
             delete this.enabledHandlers[key];
         }
     }
 
-    private async isHandlerEnabled(handler: Handler): Promise<boolean> {
+    private isHandlerEnabled(handler: Handler): boolean | Promise<boolean> {
         const site = this.sitesProvider.getCurrentSite();
-
-        return !!site && !this.isFeatureDisabled(handler, site) && !!(await handler.isEnabled());
+        try {
+            return !!site && !this.isFeatureDisabled(handler, site) && handler.isEnabled();
+        } catch {
+            return false;
+        }
     }
 }
