@@ -52,15 +52,17 @@ const findStored = (frame: Frame | Page) =>
         return found.filter(Boolean);
     });
 
-/** The same without the app. */
-async function findLeft(context: BrowserContext, address: string) {
-    const visitor = await context.newPage();
-    await visitor.goto(address);
-    const found = await findStored(visitor);
-    await visitor.close();
-
-    return found;
-}
+/** Looks without the app, until nothing is stored there. The page may leave while it is asked. */
+const expectNothingLeft = (context: BrowserContext, address: string) =>
+    expect(async () => {
+        const visitor = await context.newPage();
+        try {
+            await visitor.goto(address);
+            expect(await findStored(visitor)).toEqual([]);
+        } finally {
+            await visitor.close();
+        }
+    }).toPass();
 
 test.use(packagesPlay);
 
@@ -88,7 +90,7 @@ test('what packages have stored goes with their account', async ({ app, context 
             void findService<Settings>('deleteSiteStorage').deleteSiteStorage('School', siteId);
         });
         await app.getByRole('alertdialog').getByRole('button').last().click();
-        await expect.poll(() => findLeft(context, frame.url())).toEqual([]);
+        await expectNothingLeft(context, frame.url());
     });
 
     await test.step('when the account is deleted without a network, and the app is closed at once', async () => {
@@ -112,7 +114,7 @@ test('what packages have stored goes with their account', async ({ app, context 
         await restart();
         await expect.poll(() => context.cookies()).toEqual([]);
         await context.setOffline(false);
-        await expect.poll(() => findLeft(context, frame.url())).toEqual([]);
+        await expectNothingLeft(context, frame.url());
     });
 });
 
