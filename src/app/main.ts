@@ -6,7 +6,7 @@ import {
     ErrorHandler,
     inject,
     provideAppInitializer,
-    provideZoneChangeDetection,
+    provideZonelessChangeDetection,
     runInInjectionContext,
 } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
@@ -41,9 +41,7 @@ const config: ApplicationConfig = {
             }
             await nextStep();
         }),
-        // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen. It does so at once:
-        // to take events together would hold each of them up for a timer, and the start consists of many.
-        provideZoneChangeDetection(),
+        provideZonelessChangeDetection(),
         { provide: ErrorHandler, useExisting: CoreErrorHandler },
         provideCoreHttpClient(),
         provideToolkit({

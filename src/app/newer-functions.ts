@@ -1,5 +1,5 @@
 // What the oldest browsers that the app is built for do not have yet: iPhones got it with iOS 17.4 and 18. It runs before all else, but
-// only in the page, so workers must do without. `Promise.withResolvers` comes with the zone.
+// only in the page, so workers must do without.
 
 function groupBy<Key, Value>(items: Iterable<Value>, getKey: (item: Value, index: number) => Key): Map<Key, Value[]> {
     const groups = new Map<Key, Value[]>();
@@ -34,7 +34,16 @@ function add<T extends object>(owner: T, functions: Partial<T>): void {
     }
 }
 
+function withResolvers<T>(this: PromiseConstructor): PromiseWithResolvers<T> {
+    let resolve!: PromiseWithResolvers<T>['resolve'];
+    let reject!: PromiseWithResolvers<T>['reject'];
+    const promise = new this<T>((...functions) => ([resolve, reject] = functions));
+
+    return { promise, resolve, reject };
+}
+
 add(Map, { groupBy });
+add(Promise, { withResolvers });
 add(URL, { parse, canParse: (url, base) => !!parse(url, base) });
 add(Element.prototype, {
     checkVisibility(this: Element) {

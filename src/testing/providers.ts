@@ -3,7 +3,7 @@ import {
     inject,
     Injector,
     provideEnvironmentInitializer,
-    provideZoneChangeDetection,
+    provideZonelessChangeDetection,
     Provider,
 } from '@angular/core';
 import { provideTranslateCompiler, provideTranslateService } from '@ngx-translate/core';
@@ -26,7 +26,7 @@ import { testOverlays } from './overlays';
  */
 export function provideTesting(): (Provider | EnvironmentProviders)[] {
     return [
-        provideZoneChangeDetection(),
+        provideZonelessChangeDetection(),
         provideCoreHttpClient(),
         provideTranslateService({ fallbackLang: 'en', compiler: provideTranslateCompiler(CoreLangCompiler) }),
         browserDeviceServices,

@@ -1,5 +1,3 @@
-import 'zone.js';
-
 import { getTestBed } from '@angular/core/testing';
 
 // Files run one after another in one process: they share its page, its clock and its globals. So everything that a test, or the

@@ -1,4 +1,4 @@
-import type {} from 'zone.js';
+import { AsyncVariable } from '@singletons/async-context';
 
 import type { CoreSiteAnswer } from './answer';
 import { isAmong } from './cache-keys';
@@ -14,39 +14,35 @@ export interface CoreSiteReading {
 /** Where the answer to a call is stored. */
 export type CoreSiteAskedAnswer = Pick<CoreSiteRequestPreSets, 'cacheKey' | 'component' | 'componentId'>;
 
-const PROPERTY = 'CoreSiteReader';
+const reading = new AsyncVariable<CoreSiteReading>();
 
 /**
- * Knows what one screen has asked sites, through whatever services it did so: the zone follows all that a function does, also after
- * it has waited.
+ * Knows what one screen has asked sites, through whatever services it did so, and also after it has waited.
  */
 export class CoreSiteReader {
     private readonly asked = new Map<string, CoreSiteAskedAnswer>();
     /** What the site said that is stored nowhere, so that it need not be asked again. */
     private readonly answers = new Map<string, Promise<CoreSiteAnswer>>();
-    private zone?: Zone;
     private isGone = false;
 
     /** On whose behalf the running code asks; nobody's for background work. */
     static getReading(): CoreSiteReading | undefined {
-        return Zone.current.get(PROPERTY) as CoreSiteReading | undefined;
+        return reading.get();
     }
 
     /** Notes what the function asks. */
     read<T>(run: () => T): T {
-        return CoreSiteReader.getReading()?.reader === this ? run() : this.getZone().run(run);
+        return CoreSiteReader.getReading()?.reader === this ? run() : reading.run({ reader: this, isTakingOver: false }, run);
     }
 
     /** The same; but calls that were made before are not repeated, unless what they brought was made old since. */
     async takeOver(run: () => unknown): Promise<void> {
-        const reading: CoreSiteReading = { reader: this, isTakingOver: true };
+        const takingOver: CoreSiteReading = { reader: this, isTakingOver: true };
         try {
-            await this.getZone()
-                .fork({ name: PROPERTY, properties: { [PROPERTY]: reading } })
-                .run(run);
+            await reading.run(takingOver, run);
         } finally {
-            // Timers that were set meanwhile go on in that zone.
-            reading.isTakingOver = false;
+            // What nobody waits for goes on with it.
+            takingOver.isTakingOver = false;
         }
     }
 
@@ -81,11 +77,5 @@ export class CoreSiteReader {
         this.isGone = true;
         this.asked.clear();
         this.answers.clear();
-    }
-
-    private getZone(): Zone {
-        const reading: CoreSiteReading = { reader: this, isTakingOver: false };
-
-        return (this.zone ??= Zone.current.fork({ name: PROPERTY, properties: { [PROPERTY]: reading } }));
     }
 }

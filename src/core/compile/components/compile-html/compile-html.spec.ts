@@ -136,6 +136,24 @@ describe('CoreCompileHtmlComponent', () => {
         await vi.waitFor(() => expect(seen()).toBe('2 hi'));
     });
 
+    it('shows what a script changes in things that it holds, however it is called back', async () => {
+        await show(
+            '<i *ngFor="let step of steps">{{ step }}</i>',
+            `var steps = this.steps = [], image = new Image(), stop = () => steps.push('stopped');
+             setTimeout(() => {
+                 steps.push('timer');
+                 Promise.resolve().then(() => {
+                     image.addEventListener('load', stop);
+                     image.removeEventListener('load', stop);
+                     image.addEventListener('load', () => setTimeout(() => steps.push('listener')));
+                     image.onload = () => steps.push('property');
+                     setTimeout(() => image.dispatchEvent(new Event('load')), 10);
+                 });
+             });`,
+        );
+        await vi.waitFor(() => expect(seen()).toBe('timerpropertylistener'));
+    });
+
     it('draws a template that fails apart from everything else, until its data comes', async () => {
         const told = vi.spyOn(console, 'error').mockReturnValue();
         await show('<p>before {{ a.b }} behind</p>', 'this.ngOnChanges = function() { this.changed = true; };');
@@ -152,9 +170,11 @@ describe('CoreCompileHtmlComponent', () => {
 
     it('lets the app go on when drawing starts something new each time', async () => {
         const told = vi.spyOn(console, 'error').mockReturnValue();
-        await show('<p>{{ load() }}</p>', 'this.load = function() { Promise.resolve().then(function() {}); return 5; };');
+        await show('<p>{{ load() }}</p>', 'this.load = () => { Promise.resolve().then(() => (this.loaded = true)); return 5; };');
         expect(seen()).toBe('5');
-        expect(told).toHaveBeenCalledWith(expect.stringContaining('Error showing template'), expect.any(String), host.text());
+        await vi.waitFor(() =>
+            expect(told).toHaveBeenCalledWith(expect.stringContaining('Error showing template'), expect.any(String), host.text()),
+        );
     });
 
     it('keeps what stood there when the next template has a mistake, and says so', async () => {

@@ -1,4 +1,5 @@
 import {
+    afterEveryRender,
     ChangeDetectionStrategy,
     Component,
     ComponentRef,
@@ -7,7 +8,6 @@ import {
     input,
     KeyValueChangeRecord,
     KeyValueDiffers,
-    NgZone,
     OnChanges,
     OnDestroy,
     output,
@@ -18,7 +18,6 @@ import {
     ViewContainerRef,
     ViewEncapsulation,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { NavController } from '@navigation/nav-controller';
@@ -27,8 +26,10 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
+import { countDrawings, followScript } from '../../classes/script-turns';
 import { addHooks, Instance, noticeUse } from './instance';
 
+/** How many drawings may lead to each other. */
 const MAX_TURNS = 50;
 
 /** Calls for a function of the template's component that waits until there is one. */
@@ -67,7 +68,6 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCompileHtmlComponent');
-    private readonly zone = inject(NgZone);
     private readonly navController = inject(NavController, { optional: true }) ?? undefined;
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly differ = inject(KeyValueDiffers).find({}).create<string, unknown>();
@@ -81,12 +81,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private creatingComponent = false;
     private isDrawing = false;
     private drawingError = '';
-    /** How often drawing it has started something since the app last came to rest. */
-    private turns = 0;
+    private nextDrawing?: ReturnType<typeof setTimeout>;
 
     constructor() {
-        this.zone.onMicrotaskEmpty.pipe(takeUntilDestroyed()).subscribe(() => this.zone.run(() => this.drawInTurn()));
-        this.zone.onStable.pipe(takeUntilDestroyed()).subscribe(() => (this.turns = 0));
+        // What it shows may have changed with the page around it.
+        afterEveryRender(() => this.drawSoon());
     }
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
@@ -97,6 +96,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
 
     ngOnDestroy(): void {
         this.compilation++;
+        clearTimeout(this.nextDrawing);
         this.componentRef?.destroy();
         this.settlePendingCalls();
     }
@@ -201,7 +201,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             },
             this.jsData(),
         );
-        const noticed = noticeUse(instance, this.zone);
+        const noticed = noticeUse(instance, () => this.drawSoon(countDrawings()));
         this.componentInstance = noticed as Instance;
 
         return noticed;
@@ -228,26 +228,34 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
     }
 
-    /** A template that starts work whenever it is drawn would be drawn for ever, and nothing else would go on. */
-    private drawInTurn(): void {
-        if (this.turns === MAX_TURNS) {
+    /** @param count How many drawings have led to each other: some templates start work whenever they are drawn, without an end. */
+    private drawSoon(count = 0): void {
+        if (this.isDrawing || this.nextDrawing !== undefined) {
             return;
         }
-        const isQuiet = !this.zone.hasPendingMicrotasks;
-        this.draw();
-        if (isQuiet && this.zone.hasPendingMicrotasks && ++this.turns === MAX_TURNS) {
+        if (count === MAX_TURNS) {
             this.logger.error('Error showing template', 'Drawing it starts something new each time', this.text());
+
+            return;
         }
+        followScript(undefined, () => {
+            this.nextDrawing = setTimeout(() => {
+                this.nextDrawing = undefined;
+                this.draw(count + 1);
+            });
+        });
     }
 
-    private draw(): void {
+    private draw(count = 0): void {
         if (!this.componentRef || this.isDrawing) {
             return;
         }
         this.isDrawing = true;
         try {
-            this.forwardData();
-            this.componentRef.changeDetectorRef.detectChanges();
+            followScript({ count, redraw: (next) => this.drawSoon(next) }, () => {
+                this.forwardData();
+                this.componentRef!.changeDetectorRef.detectChanges();
+            });
             this.drawingError = '';
         } catch (error) {
             // It may well recover when its data comes.

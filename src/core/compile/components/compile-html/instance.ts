@@ -1,4 +1,4 @@
-import { NgZone, Type } from '@angular/core';
+import { Type } from '@angular/core';
 
 /** What a template is bound to, and its script is run with. */
 export type Instance = Record<string, unknown>;
@@ -30,21 +30,9 @@ export function addHooks(type: Type<object>, initialise: (instance: Instance) =>
 }
 
 /**
- * After an `await` a script runs where the framework does not see it, and what it sets would not reach the screen. So the instance
- * itself tells when it is used there.
+ * After an `await` nobody can follow a script, and what it sets would not reach the screen. So the instance itself tells when it is used.
  */
-export function noticeUse<T extends object>(instance: T, zone: NgZone): T {
-    let isNoticed = false;
-    const notice = () => {
-        if (!isNoticed && !NgZone.isInAngularZone()) {
-            isNoticed = true;
-            setTimeout(() => {
-                isNoticed = false;
-                zone.run(() => undefined);
-            });
-        }
-    };
-
+export function noticeUse<T extends object>(instance: T, notice: () => void): T {
     return new Proxy(instance, {
         get: (target, key, receiver) => {
             notice();

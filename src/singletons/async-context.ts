@@ -1,0 +1,52 @@
+/** What holds for the running code, innermost first. */
+interface Frame {
+    readonly variable: object;
+    readonly value: unknown;
+    readonly outer?: Frame;
+}
+
+let current: Frame | undefined;
+
+function runIn<Result>(frame: Frame | undefined, action: () => Result): Result {
+    const before = current;
+    current = frame;
+    try {
+        return action();
+    } finally {
+        current = before;
+    }
+}
+
+/** Has a callback run later with what holds now. */
+export function keepContext<Callback>(callback: Callback): Callback {
+    const frame = current;
+    if (!frame || typeof callback !== 'function') {
+        return callback;
+    }
+
+    return function (this: unknown, ...args: unknown[]) {
+        return runIn(frame, () => callback.apply(this, args));
+    } as Callback;
+}
+
+// The build turns each `await` of the app into a call of this. So it follows a function through all its waits.
+const { then } = Promise.prototype;
+Promise.prototype.then = function (this: Promise<unknown>, ...callbacks) {
+    return then.apply(this, current ? (callbacks.map(keepContext) as typeof callbacks) : callbacks);
+} as typeof then;
+
+/** A value that holds for all that a function does, also after it has waited, and for nothing else. */
+export class AsyncVariable<T> {
+    get(): T | undefined {
+        let frame = current;
+        while (frame && frame.variable !== this) {
+            frame = frame.outer;
+        }
+
+        return frame?.value as T | undefined;
+    }
+
+    run<Result>(value: T, action: () => Result): Result {
+        return runIn({ variable: this, value, outer: current }, action);
+    }
+}
