@@ -17,6 +17,16 @@ function runIn<Result>(frame: Frame | undefined, action: () => Result): Result {
     }
 }
 
+/** What is replaced must not be kept: work that starts itself again and again would hold more each time. */
+function without(variable: object, frame: Frame | undefined): Frame | undefined {
+    if (!frame || frame.variable === variable) {
+        return frame?.outer;
+    }
+    const outer = without(variable, frame.outer);
+
+    return outer === frame.outer ? frame : { ...frame, outer };
+}
+
 /** Has a callback run later with what holds now. */
 export function keepContext<Callback>(callback: Callback): Callback {
     const frame = current;
@@ -47,6 +57,6 @@ export class AsyncVariable<T> {
     }
 
     run<Result>(value: T, action: () => Result): Result {
-        return runIn({ variable: this, value, outer: current }, action);
+        return runIn({ variable: this, value, outer: without(this, current) }, action);
     }
 }
