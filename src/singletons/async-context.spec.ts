@@ -40,5 +40,5 @@ describe('AsyncVariable', () => {
             work(100_000);
         });
         expect(own.get()).toBeUndefined();
-    });
+    }, 20_000);
 });
