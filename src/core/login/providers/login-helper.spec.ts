@@ -208,6 +208,23 @@ describe('CoreLoginHelperProvider', () => {
             expect(follow).not.toHaveBeenCalled();
         });
 
+        it('shows the place of the user anew once after a site has moved, however many requests have failed', async () => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const tab = new TestStack(stack.controller);
+            await tab.controller.setPages([{ name: 'TestHome' }, { name: 'TestCourse' }]);
+            const place = tab.top;
+            const insert = vi.spyOn(tab.controller, 'insert');
+            const check = await sites.checkSite(school.url);
+            vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, siteUrl: 'https://moved.example' });
+            vi.spyOn(sites, 'followSite').mockResolvedValue(true);
+
+            await Promise.all([helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })]);
+            expect(tab.names).toEqual(['TestHome', 'TestCourse']);
+            expect(tab.top).not.toBe(place);
+            expect(insert).toHaveBeenCalledTimes(1);
+        });
+
         it('asks nobody who has logged in again before the site had answered', async () => {
             const siteId = await logIn(school.url);
             await helper.goToSiteInitialPage();

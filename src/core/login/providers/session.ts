@@ -45,6 +45,8 @@ export class CoreLoginSession {
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
     private isSSOConfirmShown = false;
     private isOpeningReconnect = false;
+    /** When the user was last led on at the new address of a site. */
+    private ledOnAt = -Infinity;
     private isOpenEditAlertShown = false;
 
     async sessionExpired(data: CoreEventSessionExpiredData): Promise<void> {
@@ -55,6 +57,7 @@ export class CoreLoginSession {
 
         const token = site.getToken();
         const address = site.getURL();
+        const expiredAt = performance.now();
         try {
             const answer = this.sites.checkSite(site.getURL());
             this.siteChecked = answer.catch(() => undefined);
@@ -68,7 +71,12 @@ export class CoreLoginSession {
             const siteUrl = this.findAddress(site, check);
             if (siteUrl !== address && (await this.sites.followSite(site.getId(), siteUrl).catch(() => false))) {
                 // Its old address had lost the token on the way.
-                return await this.navigation.goToSiteInitialPage();
+                if (expiredAt > this.ledOnAt) {
+                    this.ledOnAt = performance.now();
+                    await this.navigation.goToSiteInitialPage();
+                }
+
+                return;
             }
             await this.logInAgain(site, { ...check, siteUrl }, data);
         } catch (error) {
