@@ -15,8 +15,12 @@ function kill(folder: string): void {
     const isBrowser = (id: string) => {
         try {
             const words = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0');
+            // Each part of it that just starts still has the words of the whole.
+            const [, , group] = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ')[1].split(' ');
 
-            return words.includes(`--user-data-dir=${folder}`) && !words.some((word) => word.startsWith('--type='));
+            return (
+                group === id && words.includes(`--user-data-dir=${folder}`) && !words.some((word) => word.startsWith('--type='))
+            );
         } catch {
             return false;
         }

@@ -56,7 +56,15 @@ test(
                 // Not every browser keeps the place by itself.
                 const content = find()[30].closest('ion-content')!.shadowRoot!;
                 content.querySelector<HTMLElement>('[part~="scroll"]')!.style.setProperty('overflow-anchor', 'none');
-                find()[30].scrollIntoView();
+                // As people do, between what is drawn: an observer that came last is told when the page has settled for this frame.
+                await new Promise<void>((resolve) => {
+                    const settled = new ResizeObserver(() => {
+                        settled.disconnect();
+                        find()[30].scrollIntoView();
+                        resolve();
+                    });
+                    settled.observe(find()[30]);
+                });
                 while (!find()[30].querySelector('core-format-text:not(.opacity-hide)')) {
                     await new Promise(requestAnimationFrame);
                 }
@@ -70,7 +78,7 @@ test(
             const getPlace = () => sections.nth(30).evaluate((section) => section.getBoundingClientRect().top);
             await expect(sections.and(app.locator('[aria-busy]'))).toHaveCount(0);
             await expect.poll(getPlace).toBeGreaterThan(0);
-            expect(await getPlace()).toBeLessThan(100);
+            await expect.poll(getPlace).toBeLessThan(100);
         } finally {
             bank[name] = short;
         }
