@@ -1,3 +1,5 @@
+import { AsyncVariable } from '@singletons/async-context';
+
 import { CoreQueueRunner } from './queue-runner';
 
 describe('CoreQueueRunner', () => {
@@ -48,5 +50,23 @@ describe('CoreQueueRunner', () => {
         jobs.forEach((job) => job.resolve());
         await Promise.all(results);
         expect(started).toBe(15);
+    });
+
+    it('runs each job on behalf of those who asked for it', async () => {
+        const runner = new CoreQueueRunner();
+        const asking = new AsyncVariable<string>();
+        const seen: unknown[] = [];
+        const work = async () => {
+            await Promise.resolve();
+            seen.push(asking.get());
+        };
+        const jobs = ['one screen', undefined, 'another'].map((name, index) => {
+            const run = () => runner.run(String(index), work);
+
+            return name ? asking.run(name, run) : run();
+        });
+        await Promise.all(jobs);
+
+        expect(seen).toEqual(['one screen', undefined, 'another']);
     });
 });

@@ -1,3 +1,5 @@
+import { keepContext } from '@singletons/async-context';
+
 import { CorePromiseDefer } from './promise-defer';
 
 type QueueJobFunction<T> = () => T | PromiseLike<T>;
@@ -28,7 +30,8 @@ export class CoreQueueRunner {
             return queued.deferred.promise as Promise<T>;
         }
 
-        const job: QueueJob = { id: this.getFreeId(id), fn, deferred: Promise.withResolvers<unknown>() };
+        // It is the job before that starts it, which others may have asked for.
+        const job: QueueJob = { id: this.getFreeId(id), fn: keepContext(fn), deferred: Promise.withResolvers<unknown>() };
         this.queue.set(job.id, job);
         this.orderedQueue.push(job);
         void this.processNext();

@@ -27,22 +27,19 @@ function without(variable: object, frame: Frame | undefined): Frame | undefined 
     return outer === frame.outer ? frame : { ...frame, outer };
 }
 
-/** Has a callback run later with what holds now. */
-export function keepContext<Callback>(callback: Callback): Callback {
+/** Has a callback run later with what holds now, whoever calls it then. */
+export function keepContext<Args extends unknown[], Result>(callback: (...args: Args) => Result): (...args: Args) => Result {
     const frame = current;
-    if (!frame || typeof callback !== 'function') {
-        return callback;
-    }
 
-    return function (this: unknown, ...args: unknown[]) {
-        return runIn(frame, () => callback.apply(this, args));
-    } as Callback;
+    return (...args) => runIn(frame, () => callback(...args));
 }
 
 // The build turns each `await` of the app into a call of this. So it follows a function through all its waits.
 const { then } = Promise.prototype;
+const keep = <Callback>(callback: Callback): Callback =>
+    current && typeof callback === 'function' ? (keepContext(callback as never) as Callback) : callback;
 Promise.prototype.then = function (this: Promise<unknown>, ...callbacks) {
-    return then.apply(this, current ? (callbacks.map(keepContext) as typeof callbacks) : callbacks);
+    return then.apply(this, callbacks.map(keep) as typeof callbacks);
 } as typeof then;
 
 /** A value that holds for all that a function does, also after it has waited, and for nothing else. */
