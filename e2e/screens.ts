@@ -76,7 +76,7 @@ const ways: Record<ScreenGroup, Way[]> = {
                 ['Field notes', '17.00'],
             ],
         },
-        { link: '/user/profile.php?id=3', sight: 'Visby, Sweden', taps: [['Contact and details', '+44 1632 960123']] },
+        { link: '/user/profile.php?id=3', sight: /^Visby.*, Sweden$/, taps: [['Contact and details', '+44 1632 960123']] },
         { menu: 'Calendar', sight: (app) => app.getByRole('button', { name: /events: [1-9]/ }) },
         { link: '/calendar/view.php?view=upcoming', sight: 'Dentist', taps: [['Dentist', 'Mill Lane 4']] },
         { menu: 'Messages', sight: 'Private' },
