@@ -2,6 +2,7 @@ import {
     ApplicationRef,
     ChangeDetectionStrategy,
     Component,
+    createComponent,
     EnvironmentInjector,
     ErrorHandler,
     Injector,
@@ -46,6 +47,7 @@ describe('A page that cannot be drawn', () => {
         file.set({ name: 'tides.pdf' });
         TestBed.configureTestingModule({
             providers: [provideTesting(), { provide: ErrorHandler, useExisting: CoreErrorHandler }],
+            rethrowApplicationErrors: false,
         });
     });
 
@@ -72,6 +74,15 @@ describe('A page that cannot be drawn', () => {
         file.set({ name: 18 });
         draw();
         expect(texts()[1]).toBe('18');
+        host.destroy();
+    });
+
+    it('keeps nothing else from being drawn, by the app itself', async () => {
+        const { host } = await attach();
+        const after = createComponent(OtherPage, { environmentInjector: TestBed.inject(EnvironmentInjector) });
+        TestBed.inject(ApplicationRef).attachView(after.hostView);
+        file.set({ name: 17 });
+        await vi.waitFor(() => expect((after.location.nativeElement as HTMLElement).textContent).toBe('17'));
         host.destroy();
     });
 });

@@ -1,4 +1,4 @@
-import { ApplicationRef, ChangeDetectorRef, ComponentRef, ErrorHandler, inject, Injector, NgZone, Service } from '@angular/core';
+import { ApplicationRef, ChangeDetectorRef, ComponentRef, ErrorHandler, inject, Injector, Service } from '@angular/core';
 
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -38,6 +38,8 @@ export class CoreDrawnPages {
             this.pages.delete(page);
             app.detachView(page.hostView);
         }
+        // Drawing ended at the first of them. What comes after it would wait until something else changes.
+        queueMicrotask(() => app.tick());
         void this.injector.get(CoreDomUtilsProvider).showErrorModal('core.errorscreen', true);
     }
 }
@@ -61,7 +63,6 @@ export class CoreErrorHandler extends ErrorHandler {
 
     override handleError(error: unknown): void {
         super.handleError(error);
-        // The others are drawn at the end of this turn.
-        this.injector.get(NgZone).run(() => this.injector.get(CoreDrawnPages).setBrokenAside());
+        this.injector.get(CoreDrawnPages).setBrokenAside();
     }
 }

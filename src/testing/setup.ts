@@ -28,6 +28,11 @@ function begin(): TestRun {
         unobserve = (): void => undefined;
         disconnect = (): void => undefined;
     };
+    window.IntersectionObserver ??= class {
+        observe = (): void => undefined;
+        unobserve = (): void => undefined;
+        disconnect = (): void => undefined;
+    } as unknown as typeof IntersectionObserver;
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

@@ -1,4 +1,4 @@
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixtureAutoDetect, TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
@@ -29,7 +29,11 @@ describe('Competencies', () => {
     beforeEach(async () => {
         demo.control.behave();
         TestBed.configureTestingModule({
-            providers: [provideTesting(), { provide: NavController, useFactory: () => new TestStack().controller }],
+            providers: [
+                provideTesting(),
+                { provide: ComponentFixtureAutoDetect, useValue: false },
+                { provide: NavController, useFactory: () => new TestStack().controller },
+            ],
             imports: [AddonCompetencyModule],
         });
         provider = TestBed.inject(AddonCompetencyProvider);

@@ -120,12 +120,12 @@ describe('Notes', () => {
         const { fixture } = await open('site');
         fixture.destroy();
         const begun = await open('personal');
-        expect(begun.readers.value).toBe('personal');
+        await vi.waitFor(() => expect(begun.readers.value).toBe('personal'));
         begun.text.value = 'Sings';
         begun.text.dispatchEvent(new Event('input', { bubbles: true }));
         begun.fixture.destroy();
         const again = await open('site');
         await vi.waitUntil(() => again.text.value);
-        expect(again.readers.value).toBe('personal');
+        await vi.waitFor(() => expect(again.readers.value).toBe('personal'));
     });
 });

@@ -54,6 +54,8 @@ describe('CoreDynamicComponent', () => {
         const fixture = TestBed.createComponent(HostComponent);
         const host = fixture.componentInstance;
         const seen = async () => {
+            // As after each turn of a site's script.
+            fixture.changeDetectorRef.markForCheck();
             fixture.detectChanges();
             await fixture.whenStable();
 

@@ -99,7 +99,8 @@ describe('rows of files', () => {
         [NOT_DOWNLOADED, { canDownload: false }, []],
     ])('offers for a file that is %s, with %j: %j', async (state, inputs, expected) => {
         pool.state = state;
-        expect(controls(await show(CoreFileComponent, { file, ...inputs }))).toEqual(expected);
+        const fixture = await show(CoreFileComponent, { file, ...inputs });
+        await vi.waitFor(() => expect(controls(fixture)).toEqual(expected));
     });
 
     it('follows the file, whatever happens to it, and stops its spinner', async () => {

@@ -35,9 +35,9 @@ describe('CoreTabsComponent', () => {
     const setUp = async (prepare: (host: HostComponent) => void = () => undefined) => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const fixture = TestBed.createComponent(HostComponent);
-        fixture.autoDetectChanges();
         const host = fixture.componentInstance;
         prepare(host);
+        fixture.autoDetectChanges();
         document.body.append(fixture.nativeElement);
         await fixture.whenStable();
         // Nothing has a place on screen here.

@@ -130,8 +130,8 @@ describe('CorePackagePlayer', () => {
     });
 
     it('confirms changes when they are stored, and not before', async () => {
-        const results = [Promise.reject(new Error('Full')), Promise.resolve()];
-        const store = vi.fn((_changes: object) => results.shift()!);
+        const results = [() => Promise.reject(new Error('Full')), () => Promise.resolve()];
+        const store = vi.fn((_changes: object) => results.shift()!());
         const { say, port, start } = await play('single.html', {
             packageInterface: { name: 'scores', data: { score: '1' }, store },
         });

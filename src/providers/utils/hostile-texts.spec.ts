@@ -15,7 +15,7 @@ import { CoreDomUtilsProvider } from './dom';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
 
-/** What nobody waits for, in milliseconds, on a busy machine. */
+/** What nobody waits for, in milliseconds of work. */
 const PATIENCE = 2000;
 
 describe('Texts that are made to keep a browser busy', () => {
@@ -73,9 +73,11 @@ describe('Texts that are made to keep a browser busy', () => {
 
         const slow: string[] = [];
         for (const [name, operation] of Object.entries(operations)) {
-            const start = performance.now();
+            // The time in which a busy machine did something else does not count.
+            const start = process.threadCpuUsage();
             await operation();
-            const time = Math.round(performance.now() - start);
+            const { user, system } = process.threadCpuUsage(start);
+            const time = Math.round((user + system) / 1000);
             if (time > PATIENCE) {
                 slow.push(`${name}: ${time} ms`);
             }

@@ -453,10 +453,10 @@ describe('Assignments', () => {
             );
             const options = { userId: submitid, isBlind: !!assign.blindmarking };
             const reopen = async (readingStrategy?: CoreSitesReadingStrategy) => {
+                const status = await assignments().getSubmissionStatus(assign.id, { ...options, readingStrategy });
                 const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
                 fixture.componentRef.setInput('assign', assign);
                 fixture.componentRef.setInput('submitId', submitid);
-                const status = await assignments().getSubmissionStatus(assign.id, { ...options, readingStrategy });
                 fixture.componentRef.setInput('status', status);
                 fixture.autoDetectChanges();
                 await vi.waitUntil(() => fixture.componentInstance['loaded']());

@@ -548,8 +548,8 @@ describe('What students hand in and get back', () => {
                 ({ type }) => type === 'comments',
             )!.editorfields![0].text;
         const open = async () => {
-            const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
             const inputs = { assign, submitId: userid, status: await readStatus({ readingStrategy: FRESH }) };
+            const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
             Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.componentInstance['loaded']());

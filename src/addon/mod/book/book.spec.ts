@@ -64,7 +64,7 @@ describe('Books', () => {
         const check = vi.spyOn(TestBed.inject(CoreCourseProvider), 'checkModuleCompletion');
         const { element, fixture } = await tests.open<AddonModBookIndexComponent>('A book');
         const next = () => element.querySelectorAll<HTMLElement>('core-navigation-bar ion-button');
-        expect(element.textContent).toContain('Look up the tide');
+        await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
         for (const text of ['Boots, a warm jacket', 'The birds were there first', 'Turn stones back', 'Rinse your boots']) {
             expect(check).not.toHaveBeenCalled();
             [...next()].at(-1)!.click();
@@ -90,14 +90,14 @@ describe('Books', () => {
             return downloadUrl(...args);
         });
         const { element } = await tests.open<AddonModBookIndexComponent>('A book');
-        expect(element.textContent).toContain('Look up the tide');
+        await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
     });
 
     it('can be read on a full device as long as the site answers', async () => {
         vi.spyOn(TestBed.inject(CoreWSProvider), 'getText').mockImplementation(async (url) => (await fetch(url)).text());
         MemoryFile.isDiskFull = true;
         const { element } = await tests.open<AddonModBookIndexComponent>('A book').finally(() => (MemoryFile.isDiskFull = false));
-        expect(element.textContent).toContain('Look up the tide');
+        await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
     });
 
     it('are found by the tags of their chapters', async () => {

@@ -76,7 +76,7 @@ describe('Choices', () => {
             await tests.restart();
             setOnline(false);
             const { element } = await open(BEACH);
-            expect(element.textContent).toContain('Save');
+            await vi.waitFor(() => expect(element.textContent).toContain('Save'));
         },
     );
 

@@ -78,8 +78,8 @@ describe('Databases', () => {
         const { element } = await tests.open<AddonModDataIndexComponent>(PLANTS);
         await vi.waitUntil(() => element.querySelector('tbody tr addon-mod-data-action'));
         // One waits for approval.
-        expect(element.querySelectorAll('tbody tr')).toHaveLength(5);
-        expect(element.textContent).toContain('54.2713°N 8.8402°E');
+        await vi.waitFor(() => expect(element.querySelectorAll('tbody tr')).toHaveLength(5));
+        await vi.waitFor(() => expect(element.textContent).toContain('54.2713°N 8.8402°E'));
 
         const books = await tests.open<AddonModDataIndexComponent>(BOOKS);
         setOnline(false);
@@ -263,7 +263,7 @@ describe('Databases', () => {
         const { module, name } = await find();
         const page = await openForm(module);
         await page['draftReady'];
-        const field = document.querySelector<HTMLInputElement>('input[type=text]')!;
+        const field = (await vi.waitUntil(() => document.querySelector<HTMLInputElement>('input[type=text]')))!;
         field.value = 'The tide table';
         field.dispatchEvent(new Event('input', { bubbles: true }));
         const store = () => TestBed.inject(CoreEditorOfflineProvider);

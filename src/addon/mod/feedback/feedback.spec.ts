@@ -354,6 +354,6 @@ describe('Questionnaires', () => {
             .find(({ textContent }) => textContent.includes('Analysis'))!
             .click();
         await vi.waitUntil(() => element.querySelector('core-chart'));
-        expect(element.textContent).toContain('Average: 2.5');
+        await vi.waitFor(() => expect(element.textContent).toContain('Average: 2.5'));
     });
 });

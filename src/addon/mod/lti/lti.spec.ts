@@ -23,7 +23,7 @@ describe('Tools from elsewhere', () => {
         const post = stopBrowser();
         const completion = vi.spyOn(TestBed.inject(CoreCourseProvider), 'checkModuleCompletion');
         const { module, element } = await tests.open<AddonModLtiIndexComponent>('A tool from elsewhere');
-        expect(element.textContent).toContain('A tide table of the harbour office');
+        await vi.waitFor(() => expect(element.textContent).toContain('A tide table of the harbour office'));
         expect(completion).not.toHaveBeenCalled();
 
         const helper = TestBed.inject(AddonModLtiHelperProvider);

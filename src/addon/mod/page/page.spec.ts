@@ -32,9 +32,11 @@ describe('Pages', () => {
 
     it('are read, told to the site once, and read again without a network', async () => {
         const first = await open();
-        expect(first.element.textContent).toContain('The moon pulls at the earth');
+        await vi.waitFor(() => expect(first.element.textContent).toContain('The moon pulls at the earth'));
         await vi.waitUntil(() => getCalls('mod_page_view_page'));
-        expect(first.element.querySelector('.addon-mod-page-modified')?.textContent).toContain('Last changed');
+        await vi.waitFor(() =>
+            expect(first.element.querySelector('.addon-mod-page-modified')?.textContent).toContain('Last changed'),
+        );
         await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded');
         await first.screen.doRefresh();
         expect(getCalls('mod_page_view_page')).toBe(1);
@@ -43,7 +45,7 @@ describe('Pages', () => {
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         tests.site.control.forgetRequests();
         const { element } = await open();
-        expect(element.textContent).toContain('The moon pulls at the earth');
+        await vi.waitFor(() => expect(element.textContent).toContain('The moon pulls at the earth'));
         expect(tests.site.control.requests()).toEqual([]);
     });
 

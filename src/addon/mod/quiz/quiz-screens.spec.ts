@@ -45,7 +45,7 @@ describe('The screens of quizzes', () => {
     ])('say of "%s" what can be done', async (name, button, text) => {
         const { element } = await tests.open<AddonModQuizIndexComponent>(name);
         expect(element.querySelector('.addon-mod-quiz > ion-button')?.textContent?.trim() ?? '').toBe(button);
-        expect(element.textContent).toContain(text);
+        await vi.waitFor(() => expect(element.textContent).toContain(text));
     });
 
     it('offer nothing that the app cannot do', async () => {
@@ -54,7 +54,7 @@ describe('The screens of quizzes', () => {
         });
         const { element } = await tests.open<AddonModQuizIndexComponent>('Do you know the tides?');
         expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
-        expect(element.textContent).toContain('(telepathy)');
+        await vi.waitFor(() => expect(element.textContent).toContain('(telepathy)'));
     });
 
     it('open no attempt for those who went elsewhere while it was downloaded', async () => {
@@ -126,7 +126,7 @@ describe('The screens of quizzes', () => {
         older.resolve(getReview(0));
         await refreshing;
         await fixture.whenStable();
-        expect(element.textContent).toContain('Question 2');
+        await vi.waitFor(() => expect(element.textContent).toContain('Question 2'));
     });
 
     it('let those who go back when the time is up see what came of the attempt', async () => {

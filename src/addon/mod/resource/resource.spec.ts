@@ -55,17 +55,19 @@ describe('Resources', () => {
 
     it('are shown with their description if the site wants it, and opened if they cannot be shown', async () => {
         const picture = await tests.open<AddonModResourceIndexComponent>('A picture');
-        expect(picture.element.querySelector('img')).toBeTruthy();
-        expect(picture.element.textContent).toContain('Four zones');
+        await vi.waitFor(() => expect(picture.element.querySelector('img')).toBeTruthy());
+        await vi.waitFor(() => expect(picture.element.textContent).toContain('Four zones'));
         const film = await tests.open<AddonModResourceIndexComponent>('A film');
-        expect(film.element.querySelector('video')).toBeTruthy();
+        await vi.waitFor(() => expect(film.element.querySelector('video')).toBeTruthy());
         expect(film.element.textContent).not.toContain('harbour wall');
         const document = await tests.open<AddonModResourceIndexComponent>('A file');
-        expect(document.element.querySelector('core-course-opener')?.textContent).toContain('tide-calendar.pdf');
+        await vi.waitFor(() =>
+            expect(document.element.querySelector('core-course-opener')?.textContent).toContain('tide-calendar.pdf'),
+        );
 
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         const offline = await tests.open<AddonModResourceIndexComponent>('A picture');
-        expect(offline.element.querySelector('img')).toBeTruthy();
+        await vi.waitFor(() => expect(offline.element.querySelector('img')).toBeTruthy());
     });
 
     it('show what a folder has got meanwhile as soon as somebody refreshes it', async () => {

@@ -63,7 +63,7 @@ describe('Packages that keep score', () => {
 
     it('send what was done offline, and show it without the site from then on', async () => {
         const { screen, element } = await tests.open<never>(SHORE);
-        expect(element.textContent).toContain('Start');
+        await vi.waitFor(() => expect(element.textContent).toContain('Start'));
         expect(screen).toBeTruthy();
         const scorm = await getScorm();
         setOnline(false);
@@ -145,8 +145,8 @@ describe('Packages that keep score', () => {
         await sync().syncWaiting(tests.siteId);
         await scorms().records.invalidateContent(module.id, module.course!, tests.siteId);
         const { element } = await tests.open<never>(SHORE);
-        expect(element.textContent).toContain('Attempt 1');
-        expect(element.textContent).toContain('did not accept it: This activity closed');
+        await vi.waitFor(() => expect(element.textContent).toContain('Attempt 1'));
+        await vi.waitFor(() => expect(element.textContent).toContain('did not accept it: This activity closed'));
 
         tests.site.control.changeModule(module.id, { settings: { closed: '' } });
         await sync().syncActivity(scorm.id, tests.siteId);
@@ -271,7 +271,7 @@ describe('Packages that keep score', () => {
         ['Safe in winter', 'opens on the first of December'],
     ])('that cannot be played say why: %s', async (name, text) => {
         const { element } = await tests.open<never>(name);
-        expect(element.textContent).toContain(text);
+        await vi.waitFor(() => expect(element.textContent).toContain(text));
         expect(element.textContent).not.toContain('Start');
     });
 });

@@ -31,7 +31,7 @@ describe('Surveys', () => {
         const { element, screen } = await tests.open<AddonModSurveyIndexComponent>('A survey');
         press(element);
         await vi.waitUntil(() => element.querySelectorAll('.addon-mod-survey-missing').length === 7);
-        expect(element.textContent).toContain('Questions still to answer: 7');
+        await vi.waitFor(() => expect(element.textContent).toContain('Questions still to answer: 7'));
         answerAll(element);
         const text = element.querySelector('textarea')!;
         text.value = 'More fog, please.';
@@ -60,7 +60,7 @@ describe('Surveys', () => {
 
         const second = await tests.open<AddonModSurveyIndexComponent>('A survey');
         await vi.waitUntil(() => second.element.querySelector('textarea')!.value === 'More fog, please.');
-        expect(second.element.querySelectorAll('input:checked')).toHaveLength(7);
+        await vi.waitFor(() => expect(second.element.querySelectorAll('input:checked')).toHaveLength(7));
         press(second.element);
         await confirm();
         await vi.waitUntil(() => second.element.textContent.includes('You have answered this survey'));

@@ -49,7 +49,7 @@ describe('Wikis', () => {
         const { page } = await write(module, 'Recipes', '<h1>Soup</h1><p>See [[Bread]].</p>');
         await write(module, 'Bread');
         const { element } = await tests.open<AddonModWikiIndexComponent>('A wiki that nobody has begun');
-        expect(element.textContent).toContain('Soup');
+        await vi.waitFor(() => expect(element.textContent).toContain('Soup'));
 
         setOnline(true);
         tests.site.control.fail('truncated', 'mod_wiki_new_page', 1);
@@ -148,7 +148,7 @@ describe('Wikis', () => {
         setOnline(false);
         await write(module, '<b>Tom</b> & me');
         const { element, screen } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
-        expect(element.textContent).toContain('Everything');
+        await vi.waitFor(() => expect(element.textContent).toContain('Everything'));
         expect(screen['pages']().map(({ title }) => title)).toContain('<b>Tom</b> & me');
     });
 

@@ -309,9 +309,9 @@ describe('Workshops', () => {
         const { feedbackattachmentfiles } = await workshops.getAssessment(workshop.id, assessment.id);
         expect(feedbackattachmentfiles!.map(({ fileurl }) => tests.site.control.readFile(fileurl!))).toEqual(['o o _']);
 
-        const fixture = TestBed.createComponent(AddonModWorkshopCriterionComponent);
         const form = { edit: () => false, moduleId: () => workshop.coursemodule, courseId: () => workshop.course };
         const [value] = (await workshops.getAssessmentForm(workshop.id, assessment.id)).current;
+        const fixture = TestBed.createComponent(AddonModWorkshopCriterionComponent);
         Object.entries({ form, value, field: fields[0], commentLabel: 'Remark' }).forEach(([name, input]) =>
             fixture.componentRef.setInput(name, input),
         );

@@ -116,11 +116,12 @@ describe('CoreBlockComponent', () => {
         failure = new Error('The tide is out.');
         vi.mocked(TestBed.inject(CoreSitesProvider).getCurrentSiteId).mockReturnValue('');
         await show(newBlock());
-        expect([loads.length, overlays.alerts.length]).toEqual([1, 0]);
+        await vi.waitFor(() => expect(loads).toHaveLength(1));
 
         vi.mocked(TestBed.inject(CoreSitesProvider).getCurrentSiteId).mockReturnValue('s');
         await show(newBlock());
         expect((await overlays.nextAlert()).options.message).toContain('The tide is out.');
+        expect(overlays.alerts).toHaveLength(1);
     });
 
     it('leaves hidden blocks out without asking, and knows what sites switch off', async () => {

@@ -43,6 +43,7 @@ describe('CoreContentLinksChooseSitePage', () => {
         const fixture = TestBed.createComponent(CoreContentLinksChooseSitePage);
         fixture.componentRef.setInput('url', 'https://a.example/course/view.php?id=2');
         fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance['loaded']());
         await fixture.whenStable();
 
         return [...(fixture.nativeElement as HTMLElement).querySelectorAll<HTMLElement>('ion-item[button]')];

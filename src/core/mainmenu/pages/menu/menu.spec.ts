@@ -122,7 +122,7 @@ describe('CoreMainMenuPage', () => {
         publish();
         await settle();
         expect(selected()!.getAttribute('aria-label')).toBe('Notes');
-        expect(shown().textContent).toBe('second');
+        await vi.waitFor(() => expect(shown().textContent).toBe('second'));
         expect(host.textContent).not.toContain('first');
     });
 
@@ -131,12 +131,12 @@ describe('CoreMainMenuPage', () => {
         await open();
         redirect('TestOtherPage', { id: 'other' });
         await settle();
-        expect(shown().textContent).toBe('other');
+        await vi.waitFor(() => expect(shown().textContent).toBe('other'));
         expect(selected()).toBeUndefined();
 
         redirect('TestNotesPage', { id: 'mine' });
         await settle();
-        expect(shown().textContent).toBe('mine');
+        await vi.waitFor(() => expect(shown().textContent).toBe('mine'));
         expect(records['Notes'].pageParams).toBeUndefined();
     });
 

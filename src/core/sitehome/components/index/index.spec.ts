@@ -1,4 +1,4 @@
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixtureAutoDetect, TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -10,7 +10,9 @@ import { CoreSiteHomeIndexComponent } from './index';
 
 describe('CoreSiteHomeIndexComponent', () => {
     it('loads again only when all that is old is marked, also if a part of that fails', async () => {
-        TestBed.configureTestingModule({ providers: provideTesting() });
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: ComponentFixtureAutoDetect, useValue: false }],
+        });
         TestBed.overrideComponent(CoreSiteHomeIndexComponent, { set: { template: '', imports: [] } });
         const config = Promise.withResolvers<void>();
         const site = {

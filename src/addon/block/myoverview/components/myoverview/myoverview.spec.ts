@@ -1,4 +1,4 @@
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixtureAutoDetect, TestBed } from '@angular/core/testing';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
@@ -23,7 +23,9 @@ describe('AddonBlockMyOverviewComponent', () => {
     });
 
     async function open(configs: Record<string, string> = {}, courses = [course(1), course(2)]) {
-        TestBed.configureTestingModule({ providers: provideTesting() });
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: ComponentFixtureAutoDetect, useValue: false }],
+        });
         TestBed.overrideComponent(AddonBlockMyOverviewComponent, { set: { template: '', imports: [] } });
         const loads: Load[] = [];
         vi.spyOn(TestBed.inject(CoreCoursesProvider), 'invalidateUserCourses').mockResolvedValue();

@@ -23,8 +23,8 @@ describe('A discussion that was begun for a group', () => {
                 canpindiscussions: false,
                 cancreateattachment: false,
             });
-            const fixture = TestBed.createComponent(AddonModForumNewDiscussionPage);
             const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
+            const fixture = TestBed.createComponent(AddonModForumNewDiscussionPage);
             Object.entries({ courseId: course, cmId: id, forumId: forum.id }).forEach(([name, value]) =>
                 fixture.componentRef.setInput(name, value),
             );
@@ -46,7 +46,7 @@ describe('A discussion that was begun for a group', () => {
         first.fixture.destroy();
 
         const second = await open('Divers', 'Walkers');
-        expect(second.select.value).toBe('7');
+        await vi.waitFor(() => expect(second.select.value).toBe('7'));
         second.fixture.destroy();
 
         const third = await open('Divers', 'Climbers');
