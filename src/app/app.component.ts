@@ -1,4 +1,4 @@
-import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, NgZone, viewChild } from '@angular/core';
+import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, viewChild } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
 import { Platform } from '@ionic/angular/platform';
 
@@ -85,7 +85,6 @@ export class BrelvoMobileApp {
     );
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly zone = inject(NgZone);
     private readonly nav = viewChild.required(CoreNavComponent);
     private readonly lastUrls = new Map<string, number>();
     private lastInAppUrl?: string;
@@ -94,11 +93,11 @@ export class BrelvoMobileApp {
         const platform = inject(Platform);
         const orientation = inject(DeviceScreenOrientation);
 
-        window.handleOpenURL = (url) => this.zone.run(() => this.handleOpenURL(url));
+        window.handleOpenURL = (url) => this.handleOpenURL(url);
         const start = inject(CoreLoginStart);
         afterNextRender(() => {
             this.appProvider.setRootNavController(this.nav().controller);
-            this.zone.run(() => void start.begin());
+            void start.begin();
         });
         const keyboard = inject(DeviceKeyboard);
         void platform.ready().then(() => {
@@ -106,7 +105,7 @@ export class BrelvoMobileApp {
             keyboard.hideFormAccessoryBar(false);
         });
         this.markDesktop();
-        this.zone.runOutsideAngular(() => void this.leadFocus());
+        void this.leadFocus();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         this.eventsProvider.on(
             CoreEventsProvider.PAGE_NOT_FETCHED,

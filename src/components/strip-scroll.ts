@@ -1,4 +1,4 @@
-import { NgZone, signal } from '@angular/core';
+import { signal } from '@angular/core';
 
 /** A strip of buttons that may be longer than the window is wide: it scrolls, and tells where there is more. */
 export class CoreStripScroll {
@@ -9,15 +9,11 @@ export class CoreStripScroll {
     protected strip?: HTMLElement;
     private resizes?: ResizeObserver;
 
-    constructor(protected readonly zone: NgZone) {}
-
     start(strip: HTMLElement): void {
         this.strip = strip;
-        this.zone.runOutsideAngular(() => {
-            strip.addEventListener('scroll', this.measure, { passive: true });
-            this.resizes = new ResizeObserver(this.measure);
-            this.resizes.observe(strip);
-        });
+        strip.addEventListener('scroll', this.measure, { passive: true });
+        this.resizes = new ResizeObserver(this.measure);
+        this.resizes.observe(strip);
     }
 
     stop(): void {

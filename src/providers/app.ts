@@ -1,4 +1,4 @@
-import { ApplicationRef, inject, Injector, NgZone, Service } from '@angular/core';
+import { ApplicationRef, inject, Injector, Service } from '@angular/core';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Platform } from '@ionic/angular/platform';
 
@@ -44,7 +44,6 @@ export class CoreAppProvider {
     private readonly backButton = inject(DeviceBackButton);
     private readonly platform = inject(Platform);
     private readonly menu = inject(MenuController);
-    private readonly zone = inject(NgZone);
     private readonly events = inject(CoreEventsProvider);
     private readonly redirect = inject(CoreRedirectStore);
     private readonly statusBar = inject(CoreStatusBar);
@@ -76,7 +75,7 @@ export class CoreAppProvider {
         // Every schema waits for the table and gets its failure; here nobody listens.
         this.createVersionsTableReady.catch(() => undefined);
         this.listenToKeyboard();
-        this.backButton.pressed.subscribe(() => void this.zone.run(() => this.backButtonAction()));
+        this.backButton.pressed.subscribe(() => void this.backButtonAction());
 
         if (CoreAppProvider.isAutomated()) {
             const injector = inject(Injector);
@@ -350,37 +349,24 @@ export class CoreAppProvider {
     }
 
     private listenToKeyboard(): void {
-        const inZone =
-            <T>(fn: (value: T) => void) =>
-            (value: T) =>
-                this.zone.run(() => fn(value));
-
-        this.keyboard.onKeyboardShow().subscribe(
-            inZone(({ keyboardHeight }) => {
-                document.body.classList.add('keyboard-is-open');
-                this.isKeyboardShown = true;
-                this.events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, keyboardHeight);
-            }),
-        );
-        this.keyboard.onKeyboardHide().subscribe(
-            inZone(() => {
-                document.body.classList.remove('keyboard-is-open');
-                this.isKeyboardShown = false;
-                this.events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, 0);
-            }),
-        );
-        this.keyboard.onKeyboardWillShow().subscribe(
-            inZone(() => {
-                this._isKeyboardOpening = true;
-                this._isKeyboardClosing = false;
-            }),
-        );
-        this.keyboard.onKeyboardWillHide().subscribe(
-            inZone(() => {
-                this._isKeyboardOpening = false;
-                this._isKeyboardClosing = true;
-            }),
-        );
+        this.keyboard.onKeyboardShow().subscribe(({ keyboardHeight }) => {
+            document.body.classList.add('keyboard-is-open');
+            this.isKeyboardShown = true;
+            this.events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, keyboardHeight);
+        });
+        this.keyboard.onKeyboardHide().subscribe(() => {
+            document.body.classList.remove('keyboard-is-open');
+            this.isKeyboardShown = false;
+            this.events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, 0);
+        });
+        this.keyboard.onKeyboardWillShow().subscribe(() => {
+            this._isKeyboardOpening = true;
+            this._isKeyboardClosing = false;
+        });
+        this.keyboard.onKeyboardWillHide().subscribe(() => {
+            this._isKeyboardOpening = false;
+            this._isKeyboardClosing = true;
+        });
     }
 }
 

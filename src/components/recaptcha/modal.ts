@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, NgZone } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -62,7 +62,6 @@ export class CoreRecaptchaModalComponent {
     readonly src = input.required<string>();
 
     readonly modal = inject<CoreModalRef<CoreRecaptchaResult>>(CoreModalRef);
-    private readonly zone = inject(NgZone);
     private frame?: HTMLIFrameElement;
     private result: CoreRecaptchaResult = { expired: false, value: '' };
 
@@ -74,8 +73,8 @@ export class CoreRecaptchaModalComponent {
         this.frame = frame;
         try {
             const page = frame.contentWindow as RecaptchaWindow;
-            page.recaptchacallback = (value) => this.zone.run(() => this.answered(value));
-            page.recaptchaexpiredcallback = () => this.zone.run(() => this.expired());
+            page.recaptchacallback = (value) => this.answered(value);
+            page.recaptchaexpiredcallback = () => this.expired();
         } catch {
             // The page is of another origin, and sends messages.
         }

@@ -1,5 +1,3 @@
-import { NgZone } from '@angular/core';
-
 import { CoreStripScroll } from '../strip-scroll';
 
 /** Windows lower than this have no room to spare for a bar while the user reads. */
@@ -10,21 +8,16 @@ export class CoreTabsScroll extends CoreStripScroll {
     private readonly followed = new WeakSet<HTMLElement>();
     private readonly shortWindow = window.matchMedia?.(SHORT_WINDOW);
 
-    constructor(
-        private readonly host: HTMLElement,
-        zone: NgZone,
-    ) {
-        super(zone);
+    constructor(private readonly host: HTMLElement) {
+        super();
     }
 
     override start(strip: HTMLElement): void {
         super.start(strip);
-        this.zone.runOutsideAngular(() => {
-            // Contents of panes come when they like. Whoever scrolls has touched them before.
-            for (const name of ['pointerdown', 'touchstart', 'wheel', 'keydown']) {
-                this.host.addEventListener(name, this.follow, { passive: true });
-            }
-        });
+        // Contents of panes come when they like. Whoever scrolls has touched them before.
+        for (const name of ['pointerdown', 'touchstart', 'wheel', 'keydown']) {
+            this.host.addEventListener(name, this.follow, { passive: true });
+        }
     }
 
     /** Brings a tab's button into the strip's window, and the bar back. */

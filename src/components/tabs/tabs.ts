@@ -9,7 +9,6 @@ import {
     ElementRef,
     inject,
     input,
-    NgZone,
     numberAttribute,
     output,
     signal,
@@ -54,7 +53,7 @@ export class CoreTabsComponent {
 
     protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show()));
     protected readonly isSingle = computed(() => this.buttons().length < 2 && !this.expectsMore());
-    protected readonly scroll = new CoreTabsScroll(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, inject(NgZone));
+    protected readonly scroll = new CoreTabsScroll(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');

@@ -1,4 +1,4 @@
-import { inject, Injector, NgZone, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
@@ -58,7 +58,6 @@ export class CoreIframeUtilsProvider {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly zone = inject(NgZone);
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUtilsProvider');
 
@@ -68,8 +67,7 @@ export class CoreIframeUtilsProvider {
     private readonly warnings = new WeakMap<Element, HTMLElement>();
 
     constructor() {
-        // Messages are no reason to look what has changed on screen.
-        this.zone.runOutsideAngular(watchFrames);
+        watchFrames();
         if (this.app.isIOS() && this.frameScripts.isAvailable()) {
             void this.injectScripts();
         }
@@ -108,13 +106,11 @@ export class CoreIframeUtilsProvider {
         if (needsNetwork && !isDisabled(element)) {
             disableFrame(element, isSubframe);
             void this.explainOffline(element, url, isSubframe);
-            const subscription = this.network.onConnect().subscribe(() =>
-                this.zone.run(() => {
-                    if (!this.checkOnlineFrameInOffline(element, isSubframe) || !element.isConnected) {
-                        subscription.unsubscribe();
-                    }
-                }),
-            );
+            const subscription = this.network.onConnect().subscribe(() => {
+                if (!this.checkOnlineFrameInOffline(element, isSubframe) || !element.isConnected) {
+                    subscription.unsubscribe();
+                }
+            });
         } else if (!needsNetwork && isDisabled(element)) {
             this.warnings.get(element)?.remove();
             this.warnings.delete(element);
@@ -151,7 +147,7 @@ export class CoreIframeUtilsProvider {
         if (contentWindow) {
             ignoreOtherOrigins(() => {
                 contentWindow.open = (url, name) => {
-                    void this.zone.run(() => this.windowOpen(String(url ?? ''), name, element, navCtrl));
+                    void this.windowOpen(String(url ?? ''), name, element, navCtrl);
 
                     return null;
                 };
@@ -179,7 +175,7 @@ export class CoreIframeUtilsProvider {
 
                 // The page's own listeners come first, and may deal with the click.
                 this.treatedLinks.add(link);
-                link.addEventListener('click', (click) => void this.zone.run(() => this.linkClicked(link, element, click)));
+                link.addEventListener('click', (click) => void this.linkClicked(link, element, click));
             },
             true,
         );
@@ -265,9 +261,9 @@ export class CoreIframeUtilsProvider {
         }
 
         if (data.action === 'window_open') {
-            void this.zone.run(() => this.windowOpen(url, data.name));
+            void this.windowOpen(url, data.name);
         } else if (data.action === 'link_clicked') {
-            void this.zone.run(() => this.linkClicked(data.link!));
+            void this.linkClicked(data.link!);
         }
     }
 

@@ -1,4 +1,4 @@
-import { inject, Injector, NgZone, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { merge, takeUntil } from 'rxjs';
 
@@ -35,7 +35,6 @@ export class CoreOpener {
     private readonly events = inject(CoreEventsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly zone = inject(NgZone);
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUtilsProvider');
 
@@ -156,7 +155,7 @@ export class CoreOpener {
         const started: string[] = [];
         const exit = opened.on('exit');
         const tell = (name: 'inappbrowser_load_start' | 'inappbrowser_exit', event: InAppBrowserEvent) =>
-            this.zone.run(() => this.events.trigger(name, event));
+            this.events.trigger(name, event);
 
         merge(opened.on('loadstart'), opened.on('loadstop'))
             .pipe(takeUntil(exit))

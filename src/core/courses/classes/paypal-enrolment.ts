@@ -1,4 +1,4 @@
-import { DestroyRef, inject, NgZone } from '@angular/core';
+import { DestroyRef, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { Subscription } from 'rxjs';
 
@@ -13,7 +13,6 @@ export class CoreCoursesPaypalEnrolment {
     private readonly app = inject(CoreAppProvider);
     private readonly platform = inject(Platform);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
-    private readonly zone = inject(NgZone);
     private subscription?: Subscription;
 
     constructor(private readonly onReturn: () => void) {
@@ -35,7 +34,7 @@ export class CoreCoursesPaypalEnrolment {
 
         const finish = (): void => {
             subscription.unsubscribe();
-            this.zone.run(this.onReturn);
+            this.onReturn();
         };
         const pageLoaded = ({ url }: { url: string }): void => {
             if (url.includes(returnUrl)) {
@@ -50,7 +49,7 @@ export class CoreCoursesPaypalEnrolment {
         if (!this.app.isMobile()) {
             // Some pages there report no start, and the user may come back by changing windows.
             subscription.add(browser?.on('loadstop').subscribe(pageLoaded));
-            subscription.add(this.platform.resume.subscribe(() => this.zone.run(this.onReturn)));
+            subscription.add(this.platform.resume.subscribe(() => this.onReturn()));
         }
     }
 }

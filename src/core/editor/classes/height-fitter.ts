@@ -1,4 +1,4 @@
-import { inject, Injectable, NgZone, OnDestroy } from '@angular/core';
+import { inject, Injectable, OnDestroy } from '@angular/core';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -14,7 +14,6 @@ const MARGIN = 8;
 @Injectable()
 export class CoreEditorHeightFitter implements OnDestroy {
     private readonly app = inject(CoreAppProvider);
-    private readonly zone = inject(NgZone);
     private readonly keyboardObserver = inject(CoreEventsProvider).on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
         this.keyboardHeight = height;
         this.maximizeEditorSize();
@@ -33,8 +32,7 @@ export class CoreEditorHeightFitter implements OnDestroy {
         if (this.content) {
             // Fields above and below come and go as well. What is resized while sizes are being told counts as an endless loop.
             this.resizes = new ResizeObserver(() => requestAnimationFrame(this.maximizeEditorSize));
-            const boxes = [this.content, ...this.content.children];
-            this.zone.runOutsideAngular(() => boxes.forEach((box) => this.resizes!.observe(box)));
+            [this.content, ...this.content.children].forEach((box) => this.resizes!.observe(box));
         }
     }
 

@@ -1,4 +1,4 @@
-import { inject, NgZone } from '@angular/core';
+import { inject } from '@angular/core';
 
 import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 
@@ -48,8 +48,7 @@ export class BrowserDatabases extends DeviceDatabases {
     private readonly health = inject(CoreStoreHealth);
     private readonly pending = new Map<number, PromiseWithResolvers<unknown>>();
     private readonly rescued = new Set<string>();
-    private readonly zone = inject(NgZone);
-    private readonly worker = this.zone.runOutsideAngular(() => this.startWorker());
+    private readonly worker = this.startWorker();
     /** What was asked while the files belong to another tab, in that order. */
     private readonly waiting: SQLiteRequest[] = [];
     /** What each database is being asked just now, with nothing after it: at the start many features ask for the same. */
@@ -262,7 +261,7 @@ export class BrowserDatabases extends DeviceDatabases {
     private noteRescue({ rescued, lacksTables }: SQLiteRescue): void {
         this.rescued.add(rescued);
         const needsRestart = lacksTables || !!this.health.rescue()?.needsRestart;
-        this.zone.run(() => this.health.rescue.set({ needsRestart }));
+        this.health.rescue.set({ needsRestart });
     }
 
     /** Says that the device is full, until there is space again. */
@@ -270,10 +269,10 @@ export class BrowserDatabases extends DeviceDatabases {
         if (this.health.isFull()) {
             return;
         }
-        this.zone.run(() => this.health.isFull.set(true));
+        this.health.isFull.set(true);
         do {
             await new Promise((resolve) => setTimeout(resolve, SPACE_INTERVAL));
         } while (!(await hasSpace()));
-        this.zone.run(() => this.health.isFull.set(false));
+        this.health.isFull.set(false);
     }
 }

@@ -1,4 +1,4 @@
-import { inject, NgZone, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, Observable, Subject } from 'rxjs';
 
@@ -63,10 +63,7 @@ class BrowserWindow implements InAppBrowserWindow {
     private page: Window | null = null;
     private timer?: ReturnType<typeof setInterval>;
 
-    constructor(
-        private url: string,
-        private readonly zone: NgZone,
-    ) {
+    constructor(private url: string) {
         this.show();
     }
 
@@ -83,7 +80,7 @@ class BrowserWindow implements InAppBrowserWindow {
 
         this.page = openDetached(this.url);
         if (this.page) {
-            this.timer = this.zone.runOutsideAngular(() => setInterval(() => this.watch(), WATCH_INTERVAL));
+            this.timer = setInterval(() => this.watch(), WATCH_INTERVAL);
         }
 
         return !!this.page;
@@ -104,7 +101,7 @@ class BrowserWindow implements InAppBrowserWindow {
         const url = this.readAddress();
         if (url && url !== 'about:blank' && url !== this.url) {
             this.url = url;
-            this.zone.run(() => this.events.next({ type: 'loadstart', url }));
+            this.events.next({ type: 'loadstart', url });
         }
     }
 
@@ -119,7 +116,7 @@ class BrowserWindow implements InAppBrowserWindow {
 
     private end(): void {
         clearInterval(this.timer);
-        this.zone.run(() => this.events.next({ type: 'exit', url: this.url }));
+        this.events.next({ type: 'exit', url: this.url });
         // Nothing more is sent from here, even if it is closed once more.
         this.events.complete();
     }
@@ -127,7 +124,6 @@ class BrowserWindow implements InAppBrowserWindow {
 
 @Service()
 export class BrowserInAppBrowser extends DeviceInAppBrowser {
-    private readonly zone = inject(NgZone);
     private readonly translate = inject(TranslateService);
     private readonly windows = new Set<BrowserWindow>();
 
@@ -140,7 +136,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
     }
 
     open(url: string): InAppBrowserWindow {
-        const opened = new BrowserWindow(url, this.zone);
+        const opened = new BrowserWindow(url);
         this.windows.add(opened);
         opened.on('exit').subscribe(() => this.windows.delete(opened));
 

@@ -1,5 +1,3 @@
-import { inject, NgZone } from '@angular/core';
-
 import { DeviceIncomingFile, DeviceIncomingFiles } from '@device/incoming-files';
 
 import { isInstalled } from './installed';
@@ -10,7 +8,6 @@ interface LaunchQueue {
 
 /** An installed app can be chosen in the system's "Open with" and, on some systems, where people share files. */
 export class BrowserIncomingFiles extends DeviceIncomingFiles {
-    private readonly zone = inject(NgZone);
     private readonly isInstalled = isInstalled();
 
     isAvailable(): boolean {
@@ -25,7 +22,7 @@ export class BrowserIncomingFiles extends DeviceIncomingFiles {
         }
 
         const { launchQueue } = window as { launchQueue?: LaunchQueue };
-        launchQueue?.setConsumer(({ files = [] }) => void this.zone.run(() => receive(files)));
+        launchQueue?.setConsumer(({ files = [] }) => void receive(files));
         await takeShared(receive);
     }
 }

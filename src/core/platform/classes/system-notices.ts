@@ -1,4 +1,4 @@
-import { inject, NgZone, Service } from '@angular/core';
+import { Service } from '@angular/core';
 import { Subject } from 'rxjs';
 
 /** Notes in the window that it has dealt with the notice that opened it, and need not after a reload. */
@@ -12,13 +12,12 @@ export class SystemNotices {
     /** The id of the one whose click opened the app. */
     readonly opening = this.findOpening();
 
-    private readonly zone = inject(NgZone);
     private readonly shown = new Map<number, Notification>();
 
     constructor() {
         navigator.serviceWorker?.addEventListener('message', ({ data }) => {
             if (data?.type === 'noticeclick') {
-                this.zone.run(() => this.clicked.next(Number(data.tag)));
+                this.clicked.next(Number(data.tag));
             }
         });
     }

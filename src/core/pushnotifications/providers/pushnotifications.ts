@@ -1,4 +1,4 @@
-import { inject, NgZone, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
@@ -45,7 +45,6 @@ export class CorePushNotificationsProvider {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly zone = inject(NgZone);
     private pushID?: string;
     private subscriptions = new Subscription();
 
@@ -65,9 +64,7 @@ export class CorePushNotificationsProvider {
         const registration = this.push.init(await this.getOptions());
         this.subscriptions.unsubscribe();
         this.subscriptions = new Subscription();
-        this.subscriptions.add(
-            registration.on('notification').subscribe((push) => this.zone.run(() => void this.onMessageReceived(push))),
-        );
+        this.subscriptions.add(registration.on('notification').subscribe((push) => void this.onMessageReceived(push)));
         this.subscriptions.add(
             registration.on('registration').subscribe(({ registrationId }) => {
                 this.pushID = registrationId;

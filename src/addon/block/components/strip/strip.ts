@@ -1,13 +1,4 @@
-import {
-    AfterViewInit,
-    ChangeDetectionStrategy,
-    Component,
-    DestroyRef,
-    ElementRef,
-    inject,
-    NgZone,
-    viewChild,
-} from '@angular/core';
+import { AfterViewInit, ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, viewChild } from '@angular/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreStripScroll } from '@components/strip-scroll';
@@ -33,7 +24,7 @@ import { CoreStripScroll } from '@components/strip-scroll';
     imports: [CoreIconComponent],
 })
 export class AddonBlockStripComponent implements AfterViewInit {
-    protected readonly scroll = new CoreStripScroll(inject(NgZone));
+    protected readonly scroll = new CoreStripScroll();
 
     private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
 

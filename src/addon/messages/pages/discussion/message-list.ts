@@ -9,7 +9,6 @@ import {
     inject,
     input,
     linkedSignal,
-    NgZone,
     output,
     signal,
     untracked,
@@ -93,7 +92,6 @@ export class AddonMessagesMessageListComponent {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
     private readonly translate = inject(TranslateService);
-    private readonly zone = inject(NgZone);
     private readonly isAtEnd = signal(true);
     private keeper?: AddonMessagesPlaceKeeper;
     private newest?: string;
@@ -129,13 +127,11 @@ export class AddonMessagesMessageListComponent {
     private async keepPlace(): Promise<void> {
         const scroller = await this.host.closest('ion-content')!.getScrollElement();
         if (!this.destroyRef.destroyed) {
-            this.zone.runOutsideAngular(() => {
-                // What stands below the messages counts too.
-                const content = this.host.parentElement!;
-                this.keeper = new AddonMessagesPlaceKeeper(scroller, content, this.list().nativeElement, (isAtEnd) =>
-                    this.lookAround(scroller, isAtEnd),
-                );
-            });
+            // What stands below the messages counts too.
+            const content = this.host.parentElement!;
+            this.keeper = new AddonMessagesPlaceKeeper(scroller, content, this.list().nativeElement, (isAtEnd) =>
+                this.lookAround(scroller, isAtEnd),
+            );
         }
     }
 
@@ -172,7 +168,7 @@ export class AddonMessagesMessageListComponent {
         };
         const left = scrollHeight - scrollTop - clientHeight < SEEN_DISTANCE ? [] : hidden.filter(isBelow);
         if (left.length < hidden.length) {
-            this.zone.run(() => this.hidden.set(left));
+            this.hidden.set(left);
         }
     }
 }

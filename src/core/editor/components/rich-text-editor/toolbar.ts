@@ -6,7 +6,6 @@ import {
     ElementRef,
     inject,
     input,
-    NgZone,
     OnDestroy,
     output,
     signal,
@@ -74,11 +73,10 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     protected readonly formats = formats;
     /** The styles of the place where the user writes. */
     protected readonly toolbarStyles = signal<ReadonlySet<CoreEditorStyle>>(new Set());
-    protected readonly scroll = new CoreStripScroll(inject(NgZone));
+    protected readonly scroll = new CoreStripScroll();
     /** The one button that the Tab key stops at. Arrow keys lead on from there. */
     protected readonly tabStop = computed(() => (this.isRich() ? this.lastFocused() : 'source'));
 
-    private readonly zone = inject(NgZone);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
@@ -87,11 +85,8 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
 
     ngAfterViewInit(): void {
         this.scroll.start(this.strip().nativeElement);
-        this.zone.runOutsideAngular(() => {
-            // They come with every key.
-            document.addEventListener('selectionchange', this.selectionChanged);
-            this.area().addEventListener('keydown', this.keyPressed);
-        });
+        document.addEventListener('selectionchange', this.selectionChanged);
+        this.area().addEventListener('keydown', this.keyPressed);
     }
 
     ngOnDestroy(): void {
@@ -161,7 +156,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
         const style = SHORTCUTS[event.key.toLowerCase()];
         if (style && (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey) {
             event.preventDefault();
-            this.zone.run(() => void this.apply(style));
+            void this.apply(style);
         }
     };
 }

@@ -6,7 +6,6 @@ import {
     ElementRef,
     inject,
     input,
-    NgZone,
     OnDestroy,
     signal,
     viewChild,
@@ -101,7 +100,6 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly zone = inject(NgZone);
     private readonly streamVideo = viewChild<ElementRef<HTMLVideoElement>>('streamVideo');
     private readonly streamAudio = viewChild<ElementRef<HTMLCanvasElement>>('streamAudio');
 
@@ -221,7 +219,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
             }
             if (this.isAudio()) {
                 this.drawing = new SignalDrawing(stream, this.streamAudio()!.nativeElement);
-                this.zone.runOutsideAngular(() => this.drawing?.start());
+                this.drawing.start();
             } else {
                 await this.showStream(stream);
             }
