@@ -91,6 +91,21 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await other.close();
 });
 
+test('a word that is sent while the phone is busy leaves its field', async ({ app, site }) => {
+    const { page, bubbles } = await talkTo(app, site, 'student', TEACHER);
+    const field = page.getByRole('textbox');
+    await field.click();
+    const busy = app.evaluate(() => {
+        const end = performance.now() + 1000;
+        while (performance.now() < end) {
+            // What is typed meanwhile comes all at once.
+        }
+    });
+    await Promise.all([busy, app.keyboard.insertText('Yes'), app.keyboard.press('Enter')]);
+    await expect(bubbles.last()).toContainText('Yes');
+    await expect(field).toHaveValue('');
+});
+
 test('a long conversation opens at its end, and scrolls back without a jump', async ({ app, site }) => {
     const { page, bubbles } = await talkTo(app, site, 'collector', TEACHER);
     await expect(bubbles.last()).toContainText('5000.');
