@@ -213,10 +213,10 @@ test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await leaveAccount(app);
 
     await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
-    await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
+    await accounts.getByRole('button', { name: 'Delete Amara Okafor', exact: true }).click();
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await expectNames(app);
-    await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
+    await accounts.getByRole('button', { name: 'Delete Amara Okafor', exact: true }).click();
     await expect(dialog(app)).toContainText('Amara Okafor');
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(accounts.getByText('Amara Okafor')).toHaveCount(0);
@@ -225,7 +225,7 @@ test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await expect(accounts.getByText('Jonas Lindqvist')).toBeVisible();
     await expect(accounts.getByText('Amara Okafor')).toHaveCount(0);
     await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
-    await accounts.getByRole('button', { name: 'Delete Jonas Lindqvist' }).click();
+    await accounts.getByRole('button', { name: 'Delete Jonas Lindqvist', exact: true }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(app.getByLabel('Site address')).toBeVisible();
 });
