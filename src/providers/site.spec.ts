@@ -607,6 +607,29 @@ describe('CoreSite', () => {
             expect(heard).not.toHaveBeenCalled();
         });
 
+        it('goes on where the site has moved to, with all that was asked before and after', async () => {
+            await makeSite(infoWith('core_get', batch));
+            const heard = vi.fn();
+            TestBed.inject(CoreEventsProvider).on('session_expired', heard);
+            const moved = 'https://moved.example';
+            call.mockImplementation((_, data, preSets) => {
+                if (preSets.siteUrl !== moved) {
+                    site.siteUrl = moved;
+                    throw expired;
+                }
+                const requests = data['requests'] as object[] | undefined;
+
+                return requests ? { responses: requests.map(() => ({ error: false, data: '{"count":1}' })) } : { count: 1 };
+            });
+            await expect(read({}, { id: 1 })).resolves.toEqual({ count: 1 });
+
+            site.siteUrl = siteUrl;
+            const before = read({}, { id: 2 });
+            site.siteUrl = moved;
+            await expect(Promise.all([before, read({}, { id: 3 })])).resolves.toEqual([{ count: 1 }, { count: 1 }]);
+            expect(heard).not.toHaveBeenCalled();
+        });
+
         it('sends what was asked before a login and after it together, with the token that came', async () => {
             await makeSite(infoWith('core_get', batch));
             const heard = vi.fn();

@@ -26,13 +26,15 @@ interface BatchAnswer {
     responses?: { error?: boolean; exception?: string; data?: string }[];
 }
 
+export type CoreSiteSession = Pick<CoreWSPreSets, 'siteUrl' | 'wsToken'>;
+
 interface QueueOptions {
     delay: number;
     limit: number;
     /** Whether a request that stayed alone goes as a batch too. */
     alwaysBatch: boolean;
-    /** The token of now. A request may have been made before the last login. */
-    getToken(): string;
+    /** That of now. A request may have been made before the last login, or before the site moved. */
+    getSession(): CoreSiteSession;
 }
 
 function toBatchEntry({ method, data }: CoreSiteQueuedRequest): Record<string, unknown> {
@@ -98,8 +100,9 @@ export class CoreSiteRequestQueue {
         }
 
         try {
-            const { noteDate, siteUrl, wsToken: oldToken } = requests[0].wsPreSets;
-            const wsToken = this.options.getToken() || oldToken;
+            const { noteDate, wsToken: oldToken } = requests[0].wsPreSets;
+            const { siteUrl, wsToken: newToken } = this.options.getSession();
+            const wsToken = newToken || oldToken;
             const data = { requests: requests.map(toBatchEntry) };
             const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken, noteDate });
             if (!Array.isArray(responses)) {

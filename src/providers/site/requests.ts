@@ -17,7 +17,7 @@ import { CoreWSError, CoreWSProvider } from '../ws';
 import { CoreSiteAnswer } from './answer';
 import { CoreSiteRequestPreSets } from './records';
 import { CoreSiteReader } from './reader';
-import { CoreSiteQueuedRequest, CoreSiteRequestQueue } from './request-queue';
+import { CoreSiteQueuedRequest, CoreSiteRequestQueue, CoreSiteSession } from './request-queue';
 import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
 import { CoreSiteSessionErrors, isTokenError } from './session-errors';
 import { CoreSiteSilence } from './silence';
@@ -99,7 +99,7 @@ export class CoreSiteRequests {
         private readonly site: CoreSite,
         queueOptions: { delay: number; limit: number; alwaysBatch: boolean },
     ) {
-        this.queue = new CoreSiteRequestQueue(this.ws, { ...queueOptions, getToken: () => this.site.getToken() });
+        this.queue = new CoreSiteRequestQueue(this.ws, { ...queueOptions, getSession: () => this.getSession() });
     }
 
     async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {
@@ -353,9 +353,12 @@ export class CoreSiteRequests {
         try {
             return await this.callOrEnqueueRequest(request);
         } catch (error) {
-            const token = this.site.getToken();
-            if (isTokenError(error as CoreWSError) && token && token !== wsPreSets.wsToken) {
-                return this.callOrEnqueueRequest({ ...request, wsPreSets: { ...wsPreSets, wsToken: token } });
+            const { siteUrl, wsToken } = this.getSession();
+            const isNew = wsToken !== wsPreSets.wsToken || siteUrl !== wsPreSets.siteUrl;
+            if (isTokenError(error as CoreWSError) && wsToken && isNew) {
+                request.wsPreSets = { ...wsPreSets, siteUrl, wsToken };
+
+                return this.callOrEnqueueRequest(request);
             }
             const isUnicodeError =
                 !wsPreSets.cleanUnicode &&
@@ -374,6 +377,10 @@ export class CoreSiteRequests {
                 throw secondError;
             }
         }
+    }
+
+    private getSession(): CoreSiteSession {
+        return { siteUrl: this.site.getURL(), wsToken: this.site.getToken() };
     }
 
     private callOrEnqueueRequest(request: PreparedRequest): Promise<CoreSiteAnswer> {
