@@ -105,3 +105,38 @@ test('a script reads, writes and reads afresh in activities of every kind, with 
     await tap('Look again');
     await expectFound(['8 posts', '3 pages', '11 entries', '5 entries', 'chosen: Harbour beach']);
 });
+
+test('what a script changes shows, whatever called it back', async ({ app, site }) => {
+    site.control.installPlugins(['local_lookout']);
+    await app.reload();
+    await openTab(app, 'Lookout');
+    const lookout = shown(app);
+    const ways = [
+        'services',
+        'fetch',
+        'await',
+        'pauses',
+        'request',
+        'file',
+        'message',
+        'channel',
+        'mutation',
+        'size',
+        'sight',
+        'event',
+    ];
+    for (const way of ways) {
+        await expect(lookout.getByRole('listitem').filter({ hasText: way })).not.toHaveCount(0);
+    }
+    await expect(lookout.locator('.elsewhere')).toHaveText('sail');
+    await expect(lookout.locator('.countdown')).toHaveText('0');
+
+    await lookout.getByLabel('Ship').fill('te');
+    await expect(lookout.getByText('Gull', { exact: true })).toBeHidden();
+    await lookout.getByLabel('Crew').fill('Ann');
+    await expect(lookout.locator('.crew')).toHaveText('Ann fine');
+    await lookout.getByRole('button', { name: 'Ask' }).click();
+    await dialog(app).getByRole('button', { name: 'Aye' }).click();
+    await expect(lookout.getByText('alert')).toBeVisible();
+    await expect(lookout.getByText('dismissed')).toBeVisible();
+});

@@ -1,52 +1,105 @@
 import { AsyncVariable } from '@singletons/async-context';
 
-/** A template whose script, or whose drawing, the running code belongs to. */
-export interface ScriptTurn {
-    /** How many drawings have led to each other without anything happening in between. */
-    readonly count: number;
-    /** To be called whenever something ran that may have changed what the template shows. */
-    redraw(count: number): void;
-}
-
 type Callback = (this: unknown, ...args: unknown[]) => unknown;
 
-const turns = new AsyncVariable<ScriptTurn | undefined>();
+/** In milliseconds. What takes so long to call back cannot busy the phone, whatever it leads to. */
+const SLOW = 1000;
 
-/** Follows what a function does, now and later: scripts of sites change plain fields, and no one tells the screen. */
-export function followScript<Result>(turn: ScriptTurn | undefined, action: () => Result): Result {
-    return turns.run(turn, action);
+/** How many drawings have led to the running code, each one by starting something. */
+const drawings = new AsyncVariable<number>();
+const watchers = new Set<(count: number) => void>();
+let latest = { count: 0, time: -SLOW };
+let isOwn = false;
+
+export const countDrawings = (): number => drawings.get() ?? 0;
+
+/** The same for what does not know who started it: if a drawing has just been, that was it. */
+export const guessDrawings = (): number => countDrawings() || (performance.now() - latest.time < SLOW ? latest.count : 0);
+
+/** Has all that an action starts count as led to by so many drawings. */
+export function runDrawing(count: number, action: () => void): void {
+    latest = { count, time: performance.now() };
+    drawings.run(count, action);
 }
 
-/** How many drawings led to the running code. */
-export const countDrawings = (): number => turns.get()?.count ?? 0;
+/**
+ * Scripts of sites change plain fields, and no one tells the screen. So it looks again after whatever has run in the page.
+ *
+ * @param watcher Told how many drawings have led to what ran.
+ * @returns What ends it.
+ */
+export function watchTurns(watcher: (count: number) => void): () => void {
+    watchers.add(watcher);
 
-/** The callback, with the template told each time it has run. */
-function follow<T>(callback: T, isNew: boolean): T {
-    const turn = turns.get();
-    if (!turn || typeof callback !== 'function') {
+    return () => void watchers.delete(watcher);
+}
+
+/** Starts a timer that nobody is told of. */
+export function startOwnTimer(callback: () => void, delay: number): ReturnType<typeof setTimeout> {
+    isOwn = true;
+    try {
+        return setTimeout(callback, delay);
+    } finally {
+        isOwn = false;
+    }
+}
+
+function tell(): void {
+    const count = countDrawings();
+    watchers.forEach((watcher) => watcher(count));
+}
+
+/**
+ * The callback, with the watchers told each time it has run.
+ *
+ * @param count Gives how many drawings have led to it.
+ */
+function follow<T>(callback: T, count: () => number): T {
+    if (typeof callback !== 'function' || isOwn) {
         return callback;
     }
-    const count = isNew ? 0 : turn.count;
     const followed: Callback = function (...args) {
-        try {
-            return turns.run({ ...turn, count }, () => callback.apply(this, args));
-        } finally {
-            turn.redraw(count);
-        }
+        const call = (): unknown => {
+            try {
+                return callback.apply(this, args);
+            } finally {
+                tell();
+            }
+        };
+        const led = count();
+
+        return led === countDrawings() ? call() : drawings.run(led, call);
     };
 
     return followed as T;
 }
 
-/** Listeners are taken away by what they were added as. */
-const listeners = new WeakMap<object, EventListenerOrEventListenerObject>();
+/** For what is called back once, by what is started now. */
+function followLater<T>(callback: T): T {
+    const count = countDrawings();
 
-function followListener<T extends EventListenerOrEventListenerObject | null>(listener: T): T {
-    if (typeof listener !== 'function' || !turns.get()) {
+    return follow(callback, () => count);
+}
+
+/** One for each listener, since the browser takes it away, and keeps it from being there twice, by what it is. */
+const listeners = new WeakMap<object, Callback>();
+const originals = new WeakMap<object, object>();
+
+function followListener<T>(listener: T, target: unknown): T {
+    if (!listener || (typeof listener !== 'function' && typeof listener !== 'object')) {
         return listener;
     }
-    const followed = listeners.get(listener) ?? follow(listener, true);
-    listeners.set(listener, followed);
+    let followed = listeners.get(listener);
+    if (!followed) {
+        const call: Callback =
+            typeof listener === 'function'
+                ? (listener as unknown as Callback)
+                : (event) => (listener as unknown as EventListenerObject).handleEvent(event as Event);
+        // People use an element at any time, a request answers whoever sent it.
+        followed = target instanceof Node ? follow(call, countDrawings) : followLater(call);
+        listeners.set(listener, followed);
+        originals.set(followed, listener);
+    }
 
     return followed as T;
 }
@@ -58,7 +111,6 @@ function followProperties(owner: object): void {
         if (!name.startsWith('on') || !get || !set || !property.configurable) {
             continue;
         }
-        const originals = new WeakMap<object, unknown>();
         Object.defineProperty(owner, name, {
             ...property,
             get(this: object) {
@@ -67,43 +119,87 @@ function followProperties(owner: object): void {
                 return (handler && originals.get(handler)) ?? handler;
             },
             set(this: object, handler: unknown) {
-                const followed = follow(handler, true);
-                if (followed !== handler) {
-                    originals.set(followed as object, handler);
-                }
-                set.call(this, followed);
+                set.call(this, typeof handler === 'function' ? followListener(handler, this) : handler);
             },
         });
     }
 }
 
-/** Has all that calls back later do so for the template that asked for it. Nothing changes for the app's own code. */
+/** Scripts wait for these with `await`, which calls nothing that could be followed. */
+function followAnswers(owner: object, names: readonly string[]): void {
+    for (const name of names) {
+        const ask = owner[name as keyof object] as ((...args: unknown[]) => Promise<unknown>) | undefined;
+        if (ask) {
+            Object.assign(owner, {
+                [name](this: unknown, ...args: unknown[]) {
+                    return ask.apply(this, args).then(
+                        (answer) => answer,
+                        (error) => {
+                            throw error;
+                        },
+                    );
+                },
+            });
+        }
+    }
+}
+
+/** With such functions the browser waits for a promise that another one was given as its answer. They change nothing themselves. */
+const isOfBrowser = (callback: unknown): boolean =>
+    typeof callback === 'function' &&
+    !callback.name &&
+    Function.prototype.toString.call(callback).slice(-20).includes('[native code]');
+
+/** Has all that calls back tell the watchers. */
 export function followCallbacks(): void {
+    for (const event of ['pointerdown', 'keydown']) {
+        // What follows, somebody has done.
+        window.addEventListener(event, () => (latest = { count: 0, time: -SLOW }), { capture: true, passive: true });
+    }
+
     for (const name of ['setTimeout', 'setInterval', 'requestAnimationFrame'] as const) {
         const start = window[name] as (...args: unknown[]) => number;
-        Object.assign(window, { [name]: (callback: unknown, ...args: unknown[]) => start(follow(callback, true), ...args) });
+        const followed = (callback: unknown, ...args: unknown[]) =>
+            start(Number(args[0]) >= SLOW ? follow(callback, countDrawings) : followLater(callback), ...args);
+        Object.assign(window, { [name]: followed });
     }
-    const { then } = Promise.prototype;
+    const { then, finally: end } = Promise.prototype;
+    const followStep = <T>(callback: T) => (isOfBrowser(callback) ? callback : follow(callback, countDrawings));
     Promise.prototype.then = function (this: Promise<unknown>, ...callbacks) {
-        return then.apply(this, callbacks.map((callback) => follow(callback, false)) as typeof callbacks);
+        return then.apply(this, callbacks.map(followStep) as typeof callbacks);
     } as typeof then;
+    Promise.prototype.finally = function (callback) {
+        return end.call(this, followStep(callback));
+    };
+    followAnswers(window, ['fetch']);
+    followAnswers(Response.prototype, ['arrayBuffer', 'blob', 'formData', 'json', 'text']);
 
     const { addEventListener, removeEventListener } = EventTarget.prototype;
     EventTarget.prototype.addEventListener = function (type, listener, options) {
-        addEventListener.call(this, type, followListener(listener), options);
+        addEventListener.call(this, type, followListener(listener, this), options);
     };
     EventTarget.prototype.removeEventListener = function (type, listener, options) {
+        // It may have been added before all this began.
         removeEventListener.call(this, type, listener, options);
         removeEventListener.call(this, type, (listener && listeners.get(listener)) ?? null, options);
     };
-    [
-        window,
-        Document.prototype,
-        HTMLElement.prototype,
-        SVGElement.prototype,
-        XMLHttpRequestEventTarget.prototype,
-        XMLHttpRequest.prototype,
-        FileReader.prototype,
-        WebSocket.prototype,
-    ].forEach(followProperties);
+    for (const name of Object.getOwnPropertyNames(window).filter((property) => /^[A-Z]/.test(property))) {
+        const type = window[name as keyof Window] as unknown;
+        if (typeof type === 'function' && type.prototype instanceof EventTarget) {
+            followProperties(type.prototype);
+        }
+    }
+    followProperties(window);
+
+    for (const name of ['MutationObserver', 'IntersectionObserver', 'ResizeObserver'] as const) {
+        const construct = (type: object, [callback, ...args]: unknown[], newTarget: unknown) =>
+            Reflect.construct(
+                type as new () => object,
+                [follow(callback, guessDrawings), ...args],
+                newTarget as new () => object,
+            );
+        if (window[name]) {
+            Object.assign(window, { [name]: new Proxy(window[name], { construct }) });
+        }
+    }
 }

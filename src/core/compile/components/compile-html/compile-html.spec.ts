@@ -1,6 +1,7 @@
 import { R3Identifiers } from '@angular/compiler';
 import { ChangeDetectionStrategy, Component, signal, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
 
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -152,6 +153,62 @@ describe('CoreCompileHtmlComponent', () => {
              });`,
         );
         await vi.waitFor(() => expect(seen()).toBe('timerpropertylistener'));
+    });
+
+    it('shows what others change in things that a script has handed to them', async () => {
+        const news = new Subject<string>();
+        const record = { ships: [] as string[] };
+        await show(
+            '<i *ngFor="let ship of ships">{{ ship }}</i>',
+            'var ships = this.ships; this.news.subscribe(function(ship) { ships.push(ship); });',
+            { ships: record.ships, news },
+        );
+        Promise.resolve().then(() => news.next('Tern'));
+        await vi.waitFor(() => expect(seen()).toBe('Tern'));
+        setTimeout(() => record.ships.push('Gull'));
+        await vi.waitFor(() => expect(seen()).toBe('TernGull'));
+    });
+
+    it.each([
+        ['a promise', 'Promise.resolve().then(() => (this.loaded = true))'],
+        ['a promise that waits for another', 'Promise.resolve().then(() => Promise.resolve()).then(() => (this.loaded = true))'],
+        ['a timer', 'setTimeout(() => (this.loaded = true))'],
+        ['a function that waits', 'this.wait()'],
+    ])('comes to rest when each drawing starts %s, and still shows what people do', async (_what, work) => {
+        vi.spyOn(console, 'error').mockReturnValue();
+        let drawn = 0;
+        await show(
+            '<p>{{ load() }}</p><button (click)="hits = hits + 1">{{ hits }}</button>',
+            `this.hits = 0; this.wait = async () => { await null; this.loaded = true; };
+             this.load = () => { this.count(); ${work}; return ''; };`,
+            { count: () => void drawn++ },
+        );
+        await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+        const before = drawn;
+        await new Promise((resolve) => setTimeout(resolve, 500));
+        expect(drawn - before).toBeLessThan(30);
+        element.querySelector('button')!.click();
+        await vi.waitFor(() => expect(seen()).toBe('1'));
+    });
+
+    it('is not drawn while nothing happens, nor by a script that goes on after it was left', async () => {
+        let drawn = 0;
+        await show('<p>{{ count() }}</p>', 'this.timer = setInterval(() => { this.ticks = (this.ticks || 0) + 1; }, 1);', {
+            count: () => void drawn++,
+        });
+        const { instances } = host;
+        await vi.waitFor(() => expect(drawn).toBeGreaterThan(5));
+        clearInterval(instances[0]['timer'] as number);
+        await new Promise((resolve) => setTimeout(resolve, 20));
+        let before = drawn;
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        expect(drawn - before).toBeLessThan(3);
+
+        destroy();
+        before = drawn;
+        instances[0]['ticks'] = 0;
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        expect(drawn).toBe(before);
     });
 
     it('draws a template that fails apart from everything else, until its data comes', async () => {

@@ -1,5 +1,4 @@
 import {
-    afterEveryRender,
     ChangeDetectionStrategy,
     Component,
     ComponentRef,
@@ -26,11 +25,13 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
-import { countDrawings, followScript } from '../../classes/script-turns';
-import { addHooks, Instance, noticeUse } from './instance';
+import { countDrawings, guessDrawings, runDrawing, startOwnTimer, watchTurns } from '../../classes/script-turns';
+import { addHooks, Instance, isAsyncFunction, noticeUse } from './instance';
 
-/** How many drawings may lead to each other. */
+/** So many drawings may lead to each other. */
 const MAX_TURNS = 50;
+/** The same for templates that are known to start something whenever they are drawn. Further drawings wait for some seconds. */
+const MAX_TURNS_RESTLESS = 5;
 
 /** Calls for a function of the template's component that waits until there is one. */
 interface PendingCall extends PromiseWithResolvers<unknown> {
@@ -81,12 +82,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private creatingComponent = false;
     private isDrawing = false;
     private drawingError = '';
-    private nextDrawing?: ReturnType<typeof setTimeout>;
-
-    constructor() {
-        // What it shows may have changed with the page around it.
-        afterEveryRender(() => this.drawSoon());
-    }
+    private nextDrawing?: { readonly wait: number; readonly timer: ReturnType<typeof setTimeout> };
+    /** Whether drawing calls functions that go on after an `await`: nothing tells then that the drawing led to what they do. */
+    private isAsync = false;
+    private isRestless = false;
+    private readonly stopWatching = watchTurns((count) => this.drawSoon(count));
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
         if (this.text() !== undefined && (text || javascript || (forceCompile && this.utils.isTrueOrOne(this.forceCompile())))) {
@@ -96,8 +96,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
 
     ngOnDestroy(): void {
         this.compilation++;
-        clearTimeout(this.nextDrawing);
+        this.stopWatching();
         this.componentRef?.destroy();
+        // Its script may go on.
+        this.componentRef = undefined;
+        clearTimeout(this.nextDrawing?.timer);
         this.settlePendingCalls();
     }
 
@@ -159,6 +162,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
         last.ref?.destroy();
         this.drawingError = '';
+        this.isRestless = false;
         // A template that fails while it is drawn would stop everything behind it on the page, so it is drawn apart.
         this.componentRef.changeDetectorRef.detach();
         this.created.emit(this.componentInstance!);
@@ -201,7 +205,13 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             },
             this.jsData(),
         );
-        const noticed = noticeUse(instance, () => this.drawSoon(countDrawings()));
+        const noticed = noticeUse(instance, (value) => {
+            if (this.isDrawing) {
+                this.isAsync ||= isAsyncFunction(value);
+            } else {
+                this.drawSoon(countDrawings());
+            }
+        });
         this.componentInstance = noticed as Instance;
 
         return noticed;
@@ -228,31 +238,32 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
     }
 
-    /** @param count How many drawings have led to each other: some templates start work whenever they are drawn, without an end. */
-    private drawSoon(count = 0): void {
-        if (this.isDrawing || this.nextDrawing !== undefined) {
-            return;
-        }
-        if (count === MAX_TURNS) {
+    /** @param count How many drawings have led to what happened: some templates start work whenever they are drawn, without an end. */
+    private drawSoon(count: number): void {
+        const led = count || (this.isAsync ? guessDrawings() : 0);
+        if (led >= MAX_TURNS && !this.isRestless) {
+            this.isRestless = true;
             this.logger.error('Error showing template', 'Drawing it starts something new each time', this.text());
-
+        }
+        const wait = this.isRestless && led >= MAX_TURNS_RESTLESS ? 3000 : 0;
+        if (!this.componentRef || this.isDrawing || (this.nextDrawing && this.nextDrawing.wait <= wait)) {
             return;
         }
-        followScript(undefined, () => {
-            this.nextDrawing = setTimeout(() => {
-                this.nextDrawing = undefined;
-                this.draw(count + 1);
-            });
-        });
+        clearTimeout(this.nextDrawing?.timer);
+        const timer = startOwnTimer(() => this.draw(led), wait);
+        this.nextDrawing = { wait, timer };
     }
 
-    private draw(count = 0): void {
+    private draw(count = countDrawings()): void {
         if (!this.componentRef || this.isDrawing) {
             return;
         }
+        clearTimeout(this.nextDrawing?.timer);
+        this.nextDrawing = undefined;
         this.isDrawing = true;
+        this.isAsync = false;
         try {
-            followScript({ count, redraw: (next) => this.drawSoon(next) }, () => {
+            runDrawing(count + 1, () => {
                 this.forwardData();
                 this.componentRef!.changeDetectorRef.detectChanges();
             });

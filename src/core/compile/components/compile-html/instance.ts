@@ -32,17 +32,21 @@ export function addHooks(type: Type<object>, initialise: (instance: Instance) =>
 /**
  * After an `await` nobody can follow a script, and what it sets would not reach the screen. So the instance itself tells when it is used.
  */
-export function noticeUse<T extends object>(instance: T, notice: () => void): T {
+export function noticeUse<T extends object>(instance: T, notice: (value: unknown) => void): T {
     return new Proxy(instance, {
         get: (target, key, receiver) => {
-            notice();
+            const value: unknown = Reflect.get(target, key, receiver);
+            notice(value);
 
-            return Reflect.get(target, key, receiver);
+            return value;
         },
         set: (target, key, value, receiver) => {
-            notice();
+            notice(value);
 
             return Reflect.set(target, key, value, receiver);
         },
     });
 }
+
+/** Whether a function of a script goes on after an `await`. The app's own are built another way. */
+export const isAsyncFunction = (value: unknown): boolean => Object.prototype.toString.call(value) === '[object AsyncFunction]';
