@@ -248,7 +248,8 @@ describe('Databases', () => {
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
         const page = fixture.componentInstance;
-        await vi.waitUntil(() => page['work'].isReady());
+        // It is drawn by then.
+        await vi.waitUntil(() => !!page['draftReady']);
 
         return page;
     };
@@ -263,7 +264,7 @@ describe('Databases', () => {
         const { module, name } = await find();
         const page = await openForm(module);
         await page['draftReady'];
-        const field = (await vi.waitUntil(() => document.querySelector<HTMLInputElement>('input[type=text]')))!;
+        const field = document.querySelector<HTMLInputElement>('input[type=text]')!;
         field.value = 'The tide table';
         field.dispatchEvent(new Event('input', { bubbles: true }));
         const store = () => TestBed.inject(CoreEditorOfflineProvider);
