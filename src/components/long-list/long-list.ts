@@ -33,6 +33,23 @@ export function areListsDrawn(element: Element): boolean {
     return !(element.closest('ion-content') ?? document).querySelector('core-long-list[data-growing]');
 }
 
+/** The rows of a block. They are looked at again when something that they show has changed, and not whenever others are added. */
+@Component({
+    selector: '[coreLongListRows]',
+    template: `
+        @for (item of coreLongListRows(); track getKey()(item)) {
+            <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [NgTemplateOutlet],
+})
+export class CoreLongListRowsComponent<Item> {
+    readonly coreLongListRows = input.required<readonly Item[]>();
+    readonly row = input.required<TemplateRef<{ $implicit: Item }>>();
+    readonly getKey = input.required<(item: Item) => unknown>();
+}
+
 /**
  * Draws a list of any length without a pause: what the user sees first is there at once, the rest is made while the page is idle.
  * In the end all rows are there, so that searching the page and screen readers find them. The template inside it draws one.
@@ -41,17 +58,13 @@ export function areListsDrawn(element: Element): boolean {
     selector: 'core-long-list',
     template: `
         @for (block of blocks(); track block.id) {
-            <div [coreRowBlock]="block.rows.length">
-                @for (item of block.rows; track getKey()(item)) {
-                    <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
-                }
-            </div>
+            <div [coreRowBlock]="block.rows.length" [coreLongListRows]="block.rows" [row]="row()" [getKey]="getKey()"></div>
         }
     `,
     // Where the list is drawn into something else, such as a table, so are its blocks.
     styles: ':host { display: block; } div { display: inherit; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreRowBlockDirective, NgTemplateOutlet],
+    imports: [CoreLongListRowsComponent, CoreRowBlockDirective],
 })
 export class CoreLongListComponent<Item> {
     readonly items = input.required<readonly Item[]>();
@@ -60,7 +73,7 @@ export class CoreLongListComponent<Item> {
     /** Place of the row that the user sees first. Those above it come later, and do not move it. */
     readonly start = input(0);
 
-    protected readonly row = contentChild.required<TemplateRef<{ $implicit: Item }>>(TemplateRef);
+    protected readonly row = contentChild.required<TemplateRef<{ $implicit: Item }>>(TemplateRef, { descendants: false });
     protected readonly getKey = computed(() => {
         const trackBy = this.trackBy();
 

@@ -23,7 +23,6 @@ import { CoreChoice, CoreChoices } from '@components/choices/choices';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -44,9 +43,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModForumReplyEditor } from '../../classes/reply-editor';
 import { injectWayToList } from '../../classes/way-to-list';
-import { AddonModForumPostComponent } from '../../components/post/post';
+import { AddonModForumPostListComponent, AddonModForumPostMenuRequest } from '../../components/post-list/post-list';
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
-import { AddonModForumWritingPlaceDirective } from '../../components/writing/writing-place';
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
 import { AddonModForumEvents } from '../../providers/events';
 import { AddonModForumProvider } from '../../providers/forum';
@@ -81,14 +79,12 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
     styleUrl: './discussion.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        AddonModForumPostComponent,
+        AddonModForumPostListComponent,
         AddonModForumWritingComponent,
-        AddonModForumWritingPlaceDirective,
         CoreBackButtonComponent,
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
-        CoreLongListComponent,
         CoreNamePipe,
         CoreRefresherComponent,
         CoreRefusedWorkComponent,
@@ -147,7 +143,6 @@ export class AddonModForumDiscussionPage implements OnInit {
               )
             : 0;
     });
-    protected readonly authors = computed(() => new Map(this.posts().map(({ id, author }) => [+id, author.fullname])));
     protected readonly syncId = computed(() => this.sync.getDiscussionSyncId(this.discussionId()));
     protected readonly ratingComponent = CoreRatingSyncProvider.COMPONENT;
     protected readonly ratingSyncId = computed(() => this.ratingSync.getItemSetSyncId(this.getRatedPosts()));
@@ -251,8 +246,6 @@ export class AddonModForumDiscussionPage implements OnInit {
         await this.load();
     }
 
-    protected readonly trackPost = ({ post }: AddonModForumPlacedPost) => post.id;
-
     protected async openMenu(event: Event): Promise<void> {
         const record = this.record();
         const states = record ? this.menu.getEntries(record, this.forum()!.id, this.canPin(), this.siteId) : [];
@@ -273,7 +266,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         )?.();
     }
 
-    protected async openPostMenu(event: Event, post: AddonModForumPost): Promise<void> {
+    protected async openPostMenu({ event, post }: AddonModForumPostMenuRequest): Promise<void> {
         const entries: CoreChoice<() => unknown>[] = [];
         const add = (text: string, icon: string, value: () => unknown) =>
             entries.push({ text: this.translate.instant(text), icon, value });
