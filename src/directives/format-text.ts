@@ -43,6 +43,14 @@ export function isPlainText(text: string): boolean {
     return /^[^<>&\\$`{}[\]\n\r]+$/.test(text);
 }
 
+/** Signs with which formulas and marks of languages begin. */
+const MARKS = /[\\$`{}[\]]/;
+
+/** Whether there is nothing in a text but words, paragraphs and emphasis, as in most messages and posts. */
+function isSimpleText(text: string): boolean {
+    return CoreHtmlCleaner.isSimple(text) && !MARKS.test(text);
+}
+
 /** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
 @Directive({
     selector: 'core-format-text',
@@ -50,8 +58,6 @@ export function isPlainText(text: string): boolean {
         // Authors write in other languages than the app speaks.
         dir: 'auto',
         '(click)': 'elementClicked($event)',
-        '(keydown.enter)': 'stripPressed($event)',
-        '(keydown.space)': 'stripPressed($event)',
     },
 })
 export class CoreFormatTextDirective implements OnDestroy {
@@ -146,10 +152,21 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         const text = this.text()!.trim();
-        if (!maxHeight && isPlainText(text)) {
-            // Names can be read while the site is still asked which filters there are.
-            this.element.textContent = text;
-            this.element.classList.remove('opacity-hide');
+        const isPlain = isPlainText(text);
+        if (!maxHeight && (isPlain || (!this.isSet(this.clean()) && isSimpleText(text)))) {
+            // Such texts can be read while the site is still asked which filters there are.
+            this.hideShowMore();
+            this.element.replaceChildren(isPlain ? text : CoreHtmlCleaner.cleanToFragment(text));
+            this.element.classList.remove('opacity-hide', 'core-wide-text');
+            if (this.filterDelegate.needsMarks()) {
+                // Before that, it does not stand in the page yet.
+                await Promise.resolve();
+                if (render === this.lastRender) {
+                    this.finishRender();
+                }
+
+                return;
+            }
         }
 
         const { div, filters, options, site } = await this.formatContents();
@@ -276,6 +293,11 @@ export class CoreFormatTextDirective implements OnDestroy {
         strip.setAttribute('role', 'button');
         strip.tabIndex = 0;
         strip.textContent = this.translate.instant('core.showmore');
+        strip.addEventListener('keydown', (event) => {
+            if (event.key === 'Enter' || event.key === ' ') {
+                this.elementClicked(event);
+            }
+        });
         if (!this.isSet(this.fullOnClick())) {
             strip.setAttribute('aria-expanded', 'false');
         }
@@ -347,12 +369,6 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.element.style.maxHeight = isShortened ? `${Number(this.maxHeight())}px` : '';
             this.element.querySelector(':scope > .core-show-more')?.setAttribute('aria-expanded', String(!isShortened));
             this.skipHiddenLinks();
-        }
-    }
-
-    protected stripPressed(event: Event): void {
-        if ((event.target as Element).classList.contains('core-show-more')) {
-            this.elementClicked(event);
         }
     }
 

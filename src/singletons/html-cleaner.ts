@@ -83,6 +83,11 @@ export class CoreHtmlCleaner {
     }
 
     /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
+    /** Whether there is nothing to be cleaned: most messages and posts are like that. */
+    static isSimple(html: string): boolean {
+        return html.length < LONGEST_SIMPLE && SIMPLE.test(html);
+    }
+
     static cleanToFragment(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): DocumentFragment {
         if (/^[^<&\r\0]+$/.test(html)) {
             // Names and short answers, of which a screen may hold hundreds.
@@ -91,8 +96,8 @@ export class CoreHtmlCleaner {
 
             return fragment;
         }
-        if (html.length < LONGEST_SIMPLE && SIMPLE.test(html)) {
-            // So are most messages and posts, and a list makes dozens of them while it is being scrolled.
+        if (this.isSimple(html)) {
+            // A list makes dozens of them while it is being scrolled.
             const template = document.createElement('template');
             template.innerHTML = html;
 

@@ -32,9 +32,9 @@ const ONLINE_TIME = 300000;
 
 /**
  * Shows the picture of a person in the toolkit's avatar, and opens their profile. It stands beside the toolkit's own component on
- * the element, so it is a directive that puts its content there.
+ * the element, so it is a directive that puts its content there. Rows of long lists have it on a plain element, which is made faster.
  */
-@Directive({ selector: 'ion-avatar[core-user-avatar]' })
+@Directive({ selector: '[core-user-avatar]' })
 export class CoreUserAvatarComponent implements OnInit {
     /** Whatever record of the person the screen holds; what is given below comes first. */
     readonly user = input<object | null>();

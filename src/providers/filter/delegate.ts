@@ -10,6 +10,11 @@ import { CoreFilterRecord, CoreFilterTextOptions } from './records';
 export interface CoreFilterHandler extends CoreDelegateHandler {
     /** The site's name of the filter. */
     filterName: string;
+    /**
+     * Whether it does nothing to a text in which there are only words, paragraphs and emphasis: no other tags, nor the signs that formulas
+     * and the like begin with.
+     */
+    needsMarks?: boolean;
     filter(text: string, filter: CoreFilterRecord, options: CoreFilterTextOptions, siteId?: string): string | Promise<string>;
     /** Treats the text once it stands on the screen. */
     handleHtml(
@@ -33,6 +38,11 @@ export class CoreFilterDelegate extends CoreDelegate<CoreFilterHandler> {
 
     constructor() {
         super('CoreFilterDelegate');
+    }
+
+    /** Whether texts need no filters that hold nothing but words, paragraphs and emphasis. */
+    needsMarks(): boolean {
+        return Object.values(this.handlers).every((handler) => handler.needsMarks);
     }
 
     /** A handler that fails leaves the text as it was. */

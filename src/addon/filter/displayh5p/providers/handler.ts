@@ -11,6 +11,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
     override name = 'AddonFilterDisplayH5PHandler';
     override filterName = 'displayh5p';
+    readonly needsMarks = true;
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);

@@ -19,6 +19,7 @@ const TIME_SLICE = 12;
 export class AddonFilterMathJaxLoaderHandler extends CoreFilterDefaultHandler {
     override name = 'AddonFilterMathJaxLoaderHandler';
     override filterName = 'mathjaxloader';
+    readonly needsMarks = true;
 
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);

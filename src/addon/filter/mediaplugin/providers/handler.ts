@@ -15,11 +15,15 @@ interface PlayerSetup {
 export class AddonFilterMediaPluginHandler extends CoreFilterDefaultHandler {
     override name = 'AddonFilterMediaPluginHandler';
     override filterName = 'mediaplugin';
+    readonly needsMarks = true;
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
 
     override filter(text: string): string {
+        if (!text.includes('video-js')) {
+            return text;
+        }
         const element = this.textUtils.convertToElement(text);
         element.querySelectorAll('video').forEach((video) => this.treatVideoFilters(video));
 

@@ -10,6 +10,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 export class AddonFilterMultilangHandler extends CoreFilterDefaultHandler {
     override name = 'AddonFilterMultilangHandler';
     override filterName = 'multilang';
+    readonly needsMarks = true;
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
 

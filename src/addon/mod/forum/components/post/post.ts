@@ -1,11 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
-import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { arrowUndoOutline, ellipsisVertical } from 'ionicons/icons';
 
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreRowIconDirective } from '@components/icon/row-icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
@@ -30,12 +30,11 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         CoreIconComponent,
         CoreRatingAggregateComponent,
         CoreRatingRateComponent,
+        CoreRowIconDirective,
         CoreTagListComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
-        IonAvatar,
         IonBadge,
-        IonButton,
         TranslatePipe,
     ],
     host: { '[class.addon-mod-forum-first]': '!post().parentid', '[id]': "'addon-mod-forum-post-' + post().id" },
@@ -54,6 +53,8 @@ export class AddonModForumPostComponent {
     readonly replyWanted = output<void>();
     readonly menuWanted = output<Event>();
 
+    protected readonly menuIcon = ellipsisVertical;
+    protected readonly replyIcon = arrowUndoOutline;
     protected readonly component = AddonModForumProvider.COMPONENT;
     protected readonly isWaiting = computed(() => this.post().id < 0);
     /** Most people may neither rate a post nor see how it is rated, and a thousand posts owe their speed to that. */
