@@ -8,6 +8,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
+import { whenSettled } from '@singletons/idle';
 
 import { readStyleAddresses } from './style-addresses';
 
@@ -40,6 +41,8 @@ export class CoreExternalContentTreatment {
 
     /** The latest treatment of each element: what an earlier one finds out later counts no more. */
     private readonly latest = new WeakMap<Element, CoreExternalContent>();
+    /** Pictures that were looked up while the screen is being drawn: in a long list the same people stand in many rows. */
+    private readonly pictures = new Map<string, Promise<string>>();
 
     /**
      * Treats an element. Never fails.
@@ -156,10 +159,28 @@ export class CoreExternalContentTreatment {
             }
         }
         const finalUrl = isImage
-            ? await this.filepool.getSrc(request, { downloadUnknown })
+            ? await this.findPicture(request)
             : this.files.convertFileSrc(await this.filepool.getUrl(request, { downloadUnknown }));
 
         return finalUrl + (place || (this.urls.isLocalFileUrl(finalUrl) ? '' : EMBEDDED_MARK));
+    }
+
+    private findPicture(request: {
+        siteId: string;
+        url: string;
+        component?: string;
+        componentId?: string | number;
+    }): Promise<string> {
+        const key = JSON.stringify([request.siteId, request.url, request.component, request.componentId]);
+        const known = this.pictures.get(key);
+        if (known) {
+            return known;
+        }
+        const found = this.filepool.getSrc(request, { downloadUnknown: true });
+        this.pictures.set(key, found);
+        void whenSettled().then(() => this.pictures.delete(key));
+
+        return found;
     }
 
     /** Big files are not fetched on sight, but when somebody wants them. */

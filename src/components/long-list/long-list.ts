@@ -18,10 +18,10 @@ import {
 
 import { whenIdle } from '@singletons/idle';
 
-import { CoreRowBlockDirective, followRows } from './row-blocks';
+import { CoreRowBlockDirective, followRows, ROWS_OF_BLOCK } from './row-blocks';
 
-/** How many rows are made at once: enough for a large screen, few enough not to be felt. */
-const SLICE = 12;
+/** How many rows are made at once: enough for a large screen, few enough not to be felt, and a whole block, which is laid out once then. */
+const SLICE = ROWS_OF_BLOCK;
 
 /** How many lists are still being drawn, anywhere in the app. */
 const growingLists = signal(0);

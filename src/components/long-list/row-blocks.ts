@@ -3,7 +3,7 @@ import { DestroyRef, Directive, effect, ElementRef, inject, input, linkedSignal,
 import { onIdle } from '@singletons/idle';
 
 /** How many rows a block takes in at its end. */
-const SIZE = 16;
+export const ROWS_OF_BLOCK = 16;
 
 /** Rows that stand together in an element of their own. */
 export interface CoreRowBlock<Row> {
@@ -29,7 +29,7 @@ export function groupRows<Row>(
     rows.forEach((row, place) => {
         const home = homes.get(getKey(row));
         const block = blocks.at(-1);
-        const isOpen = block && (block.rows.length < SIZE || lastPlaces.get(block.id)! > place);
+        const isOpen = block && (block.rows.length < ROWS_OF_BLOCK || lastPlaces.get(block.id)! > place);
         if (block && (home === block.id || (isOpen && (home === undefined || used.has(home))))) {
             block.rows.push(row);
         } else {
