@@ -170,6 +170,27 @@ describe('CoreFormatTextDirective', () => {
             }
         });
 
+        it('spares filters only what they would leave as it is', async () => {
+            class Handler extends CoreFilterDefaultHandler {
+                override filterName = 'test';
+                override filter = filter;
+                readonly needsMarks = true;
+            }
+            filter.mockImplementation(async (text) => text);
+            const delegate = TestBed.inject(CoreFilterDelegate);
+            (delegate['handlers'] as Record<string, unknown>)['test'] = new Handler();
+            await delegate.updateHandlers();
+            fixture.componentInstance.contextLevel.set('course');
+
+            expect(await render('<p>All <b>words</b></p>')).toBe('<p>All <b>words</b></p>');
+            expect(filter).not.toHaveBeenCalled();
+            for (const text of ['<p>\\(x\\)</p>', '<p>{mlang de}Strand{mlang}</p>', '<p><a>Shore</a></p>']) {
+                filter.mockClear();
+                await render(text);
+                expect(filter).toHaveBeenCalledOnce();
+            }
+        });
+
         it('cleans what filters make, and shows the text when they fail', async () => {
             filter.mockResolvedValueOnce('<b onclick="x()">b</b><nolink>c</nolink>');
             expect(await render('a', { contextLevel: 'course' })).toBe('<b>b</b>c');

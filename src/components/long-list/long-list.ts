@@ -35,9 +35,9 @@ export function areListsDrawn(element: Element): boolean {
 
 /** The rows of a block. They are looked at again when something that they show has changed, and not whenever others are added. */
 @Component({
-    selector: '[coreLongListRows]',
+    selector: 'core-long-list-rows',
     template: `
-        @for (item of coreLongListRows(); track getKey()(item)) {
+        @for (item of items(); track getKey()(item)) {
             <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
         }
     `,
@@ -45,7 +45,7 @@ export function areListsDrawn(element: Element): boolean {
     imports: [NgTemplateOutlet],
 })
 export class CoreLongListRowsComponent<Item> {
-    readonly coreLongListRows = input.required<readonly Item[]>();
+    readonly items = input.required<readonly Item[]>();
     readonly row = input.required<TemplateRef<{ $implicit: Item }>>();
     readonly getKey = input.required<(item: Item) => unknown>();
 }
@@ -58,11 +58,11 @@ export class CoreLongListRowsComponent<Item> {
     selector: 'core-long-list',
     template: `
         @for (block of blocks(); track block.id) {
-            <div [coreRowBlock]="block.rows.length" [coreLongListRows]="block.rows" [row]="row()" [getKey]="getKey()"></div>
+            <core-long-list-rows [coreRowBlock]="block.rows.length" [items]="block.rows" [row]="row()" [getKey]="getKey()" />
         }
     `,
     // Where the list is drawn into something else, such as a table, so are its blocks.
-    styles: ':host { display: block; } div { display: inherit; }',
+    styles: ':host { display: block; } core-long-list-rows { display: inherit; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreLongListRowsComponent, CoreRowBlockDirective],
 })
