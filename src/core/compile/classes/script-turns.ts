@@ -104,6 +104,23 @@ function followListener<T>(listener: T, target: unknown): T {
     return followed as T;
 }
 
+/** Named, since asking the browser for all that it has takes a slow phone long. */
+const OWNERS_OF_HANDLERS = [
+    'Document',
+    'HTMLElement',
+    'SVGElement',
+    'XMLHttpRequestEventTarget',
+    'XMLHttpRequest',
+    'FileReader',
+    'WebSocket',
+    'EventSource',
+    'MessagePort',
+    'BroadcastChannel',
+    'Worker',
+    'IDBRequest',
+    'IDBTransaction',
+] as const;
+
 /** Handlers such as `element.onclick = ...`. */
 function followProperties(owner: object): void {
     for (const [name, property] of Object.entries(Object.getOwnPropertyDescriptors(owner))) {
@@ -183,10 +200,10 @@ export function followCallbacks(): void {
         removeEventListener.call(this, type, listener, options);
         removeEventListener.call(this, type, (listener && listeners.get(listener)) ?? null, options);
     };
-    for (const name of Object.getOwnPropertyNames(window).filter((property) => /^[A-Z]/.test(property))) {
-        const type = window[name as keyof Window] as unknown;
-        if (typeof type === 'function' && type.prototype instanceof EventTarget) {
-            followProperties(type.prototype);
+    for (const name of OWNERS_OF_HANDLERS) {
+        // Some browsers lack some.
+        if (window[name]) {
+            followProperties(window[name].prototype);
         }
     }
     followProperties(window);

@@ -31,7 +31,7 @@ import { addHooks, Instance, isAsyncFunction, noticeUse } from './instance';
 /** So many drawings may lead to each other. */
 const MAX_TURNS = 50;
 /** The same for templates that are known to start something whenever they are drawn. Further drawings wait for some seconds. */
-const MAX_TURNS_RESTLESS = 5;
+const MAX_TURNS_RESTLESS = 3;
 
 /** Calls for a function of the template's component that waits until there is one. */
 interface PendingCall extends PromiseWithResolvers<unknown> {
