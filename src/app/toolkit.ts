@@ -1,7 +1,9 @@
 import { EnvironmentProviders, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
 import { AngularDelegate, ConfigToken } from '@ionic/angular/common';
-import { initialize } from '@ionic/core/components';
+import { initialize, setPlatformOptions } from '@ionic/core/components';
 import type { IonicConfig } from '@ionic/core';
+
+import { isFirstVisit, whenSettled } from '@singletons/idle';
 
 /**
  * The toolkit, as its own `provideIonicAngular` does it, but without the code that few first screens need: the router, and modals
@@ -13,9 +15,25 @@ export function provideToolkit(config: IonicConfig & { useSetInputAPI: boolean }
         provideAppInitializer(() => {
             // It measures the window, which costs a layout once something has changed.
             initialize(config);
+            if (!isFirstVisit) {
+                void startWithoutFrames();
+            }
             // Without it the toolkit's elements stay hidden.
             document.documentElement.classList.add('ion-ce');
         }),
         AngularDelegate,
     ]);
+}
+
+/** Until the first screen stands nothing moves that each frame must show, and elements that wait for the next one hold it up. */
+async function startWithoutFrames(): Promise<void> {
+    setPlatformOptions({
+        raf: (draw) => {
+            queueMicrotask(() => draw(performance.now()));
+
+            return 0;
+        },
+    });
+    await whenSettled();
+    setPlatformOptions({ raf: (draw) => requestAnimationFrame(draw) });
 }
