@@ -39,7 +39,7 @@ const WIDE = '[style*="width" i], [style*="nowrap" i], [nowrap], svg';
 const CONTROLS = 'button, input, select, textarea, label, summary';
 
 /** A text in which no filter finds anything to do: it has neither tags nor formulas. Such texts show at once. */
-export function isPlainText(text: string): boolean {
+function isPlainText(text: string): boolean {
     return /^[^<>&\\$`{}[\]\n\r]+$/.test(text);
 }
 
@@ -50,6 +50,9 @@ const MARKS = /[\\$`{}[\]]/;
 function isSimpleText(text: string): boolean {
     return CoreHtmlCleaner.isSimple(text) && !MARKS.test(text);
 }
+
+/** Whether a text can be read before it is known which filters the site has. */
+export const isShownAtOnce = (text: string): boolean => isPlainText(text) || isSimpleText(text);
 
 /** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
 @Directive({

@@ -37,9 +37,9 @@ export function keepContext<Args extends unknown[], Result>(callback: (...args: 
 // The build turns each `await` of the app into a call of this. So it follows a function through all its waits.
 const { then } = Promise.prototype;
 const keep = <Callback>(callback: Callback): Callback =>
-    current && typeof callback === 'function' ? (keepContext(callback as never) as Callback) : callback;
-Promise.prototype.then = function (this: Promise<unknown>, ...callbacks) {
-    return then.apply(this, callbacks.map(keep) as typeof callbacks);
+    typeof callback === 'function' ? (keepContext(callback as never) as Callback) : callback;
+Promise.prototype.then = function (this: Promise<unknown>, done, failed) {
+    return current ? then.call(this, keep(done), keep(failed)) : then.call(this, done, failed);
 } as typeof then;
 
 /** A value that holds for all that a function does, also after it has waited, and for nothing else. */

@@ -82,12 +82,12 @@ export class CoreHtmlCleaner {
         return writeSigns(this.getPurifier(rich ? richText : plainText).sanitize(limitCost(html)));
     }
 
-    /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
     /** Whether there is nothing to be cleaned: most messages and posts are like that. */
     static isSimple(html: string): boolean {
         return html.length < LONGEST_SIMPLE && SIMPLE.test(html);
     }
 
+    /** The same as `clean()`, as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
     static cleanToFragment(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): DocumentFragment {
         if (/^[^<&\r\0]+$/.test(html)) {
             // Names and short answers, of which a screen may hold hundreds.

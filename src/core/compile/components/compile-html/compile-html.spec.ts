@@ -211,6 +211,21 @@ describe('CoreCompileHtmlComponent', () => {
         expect(drawn).toBe(before);
     });
 
+    it('empties a field that is sent as soon as something was entered', async () => {
+        await show(
+            '<input [(ngModel)]="text" /><button (click)="send()">{{ sent }}</button>',
+            `this.text = ''; this.send = () => { this.sent = this.text; this.text = ''; };`,
+        );
+        const field = element.querySelector('input')!;
+        field.value = 'Hello';
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+        // Both are there before any timer, as on a busy phone.
+        await Promise.resolve();
+        element.querySelector('button')!.click();
+        await vi.waitFor(() => expect(seen()).toBe('Hello'));
+        await vi.waitFor(() => expect(field.value).toBe(''));
+    });
+
     it('draws a template that fails apart from everything else, until its data comes', async () => {
         const told = vi.spyOn(console, 'error').mockReturnValue();
         await show('<p>before {{ a.b }} behind</p>', 'this.ngOnChanges = function() { this.changed = true; };');

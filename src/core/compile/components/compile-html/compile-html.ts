@@ -45,6 +45,11 @@ interface PendingCall extends PromiseWithResolvers<unknown> {
     styleUrl: './compile-html.scss',
     encapsulation: ViewEncapsulation.None,
     changeDetection: ChangeDetectionStrategy.OnPush,
+    host: {
+        '(input)': 'drawEntry()',
+        '(change)': 'drawEntry()',
+        '(ionChange)': 'drawEntry()',
+    },
     imports: [CoreLoadingComponent],
 })
 export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
@@ -126,6 +131,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
 
     hasComponentFunction(name: string): boolean {
         return typeof this.componentInstance?.[name] === 'function';
+    }
+
+    /** Before the next thing that people do: a field that is emptied then is only written anew if what they entered was drawn. */
+    protected drawEntry(): void {
+        queueMicrotask(() => this.draw());
     }
 
     private async compileTemplate(text: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
 
-import { CoreFormatTextDirective, isPlainText } from '@directives/format-text';
+import { CoreFormatTextDirective, isShownAtOnce } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { CoreCoursesAnyCourse } from '../../providers/records';
@@ -28,7 +28,7 @@ export class CoreCoursesCourseNameComponent {
     protected readonly isFormatted = signal(false);
     protected readonly name = computed(() => this.course().displayname || this.course().fullname || '');
     protected readonly plainName = computed(() =>
-        isPlainText(this.name().trim()) ? '' : this.textUtils.cleanTags(this.name(), true),
+        isShownAtOnce(this.name().trim()) ? '' : this.textUtils.cleanTags(this.name(), true),
     );
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
