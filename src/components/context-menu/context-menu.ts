@@ -109,7 +109,10 @@ export class CoreContextMenuComponent implements OnDestroy {
                 htmlAttributes: { role: 'dialog', 'aria-label': this.name() },
             });
             await popover.present();
-            popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
+            // Whoever is quick has gone on to another entry by now.
+            if (!document.activeElement?.closest('[role=menuitem]')) {
+                popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
+            }
             const { data: item } = await popover.onWillDismiss<CoreContextMenuItemComponent>();
             item?.closed.next();
         } finally {

@@ -1,13 +1,6 @@
 import { followCallbacks, watchTurns } from './script-turns';
 
 describe('followCallbacks', () => {
-    const originals = {
-        then: Promise.prototype.then,
-        finally: Promise.prototype.finally,
-        addEventListener: EventTarget.prototype.addEventListener,
-        removeEventListener: EventTarget.prototype.removeEventListener,
-        setTimeout: window.setTimeout,
-    };
     const earlier = vi.fn();
     const target = new EventTarget();
     const watcher = vi.fn();
@@ -24,13 +17,6 @@ describe('followCallbacks', () => {
     });
 
     afterEach(() => stop());
-
-    afterAll(() => {
-        Object.assign(Promise.prototype, { then: originals.then, finally: originals.finally });
-        const { addEventListener, removeEventListener } = originals;
-        Object.assign(EventTarget.prototype, { addEventListener, removeEventListener });
-        window.setTimeout = originals.setTimeout;
-    });
 
     it('leaves listeners what they are', () => {
         const calls: unknown[] = [];

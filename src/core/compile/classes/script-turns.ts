@@ -167,8 +167,14 @@ const isOfBrowser = (callback: unknown): boolean =>
     !callback.name &&
     Function.prototype.toString.call(callback).slice(-20).includes('[native code]');
 
+let isFollowing = false;
+
 /** Has all that calls back tell the watchers. */
 export function followCallbacks(): void {
+    if (isFollowing) {
+        return;
+    }
+    isFollowing = true;
     for (const event of ['pointerdown', 'keydown']) {
         // What follows, somebody has done.
         window.addEventListener(event, () => (latest = { count: 0, time: -SLOW }), { capture: true, passive: true });

@@ -55,6 +55,14 @@ describe('CoreCompileHtmlComponent', () => {
         await settle();
     };
 
+    /** Ends once hardly anything is drawn for a while: work that earlier tests have left calls back too. */
+    const rest = (count: () => number) =>
+        vi.waitFor(async () => {
+            const before = count();
+            await new Promise((resolve) => setTimeout(resolve, 300));
+            expect(count() - before).toBeLessThan(10);
+        });
+
     afterEach(() => vi.restoreAllMocks());
 
     beforeEach(() => {
@@ -184,9 +192,7 @@ describe('CoreCompileHtmlComponent', () => {
             { count: () => void drawn++ },
         );
         await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
-        const before = drawn;
-        await new Promise((resolve) => setTimeout(resolve, 500));
-        expect(drawn - before).toBeLessThan(30);
+        await rest(() => drawn);
         element.querySelector('button')!.click();
         await vi.waitFor(() => expect(seen()).toBe('1'));
     });
@@ -199,13 +205,10 @@ describe('CoreCompileHtmlComponent', () => {
         const { instances } = host;
         await vi.waitFor(() => expect(drawn).toBeGreaterThan(5));
         clearInterval(instances[0]['timer'] as number);
-        await new Promise((resolve) => setTimeout(resolve, 20));
-        let before = drawn;
-        await new Promise((resolve) => setTimeout(resolve, 50));
-        expect(drawn - before).toBeLessThan(3);
+        await rest(() => drawn);
 
         destroy();
-        before = drawn;
+        const before = drawn;
         instances[0]['ticks'] = 0;
         await new Promise((resolve) => setTimeout(resolve, 5));
         expect(drawn).toBe(before);
