@@ -92,10 +92,14 @@ describe('CoreUtilsProvider', () => {
 
         it('limits the time', async () => {
             const late = expect(utils.timeoutPromise(after(20), 10)).rejects.toMatchObject({ timeout: true });
+            const start = vi.spyOn(globalThis, 'setTimeout');
+            const end = vi.spyOn(globalThis, 'clearTimeout');
             const early = expect(utils.timeoutPromise(after(5, 'failed'), 10)).rejects.toBe('failed');
+            const limit = start.mock.results[start.mock.calls.findIndex(([, delay]) => delay === 10)].value;
             await vi.advanceTimersByTimeAsync(20);
             await Promise.all([late, early]);
-            expect(vi.getTimerCount()).toBe(0);
+            expect(end).toHaveBeenCalledWith(limit);
+            vi.restoreAllMocks();
         });
 
         it('calls a debounced function once, with the latest arguments', () => {
