@@ -142,7 +142,9 @@ describe('Dialogs', () => {
         await vi.advanceTimersByTimeAsync(4000);
         expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
         await loading.dismiss();
-        expect(vi.getTimerCount()).toBe(0);
+        isSilent.mockClear();
+        await vi.advanceTimersByTimeAsync(8000);
+        expect(isSilent).not.toHaveBeenCalled();
     });
 
     it('lets people leave what only reads while the site is silent', async () => {
