@@ -23,16 +23,13 @@ function begin(): TestRun {
     // The emulated browser lacks these, and lays nothing out.
     window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
     Element.prototype.checkVisibility = () => true;
-    window.ResizeObserver ??= class {
+    class Observer {
         observe = (): void => undefined;
         unobserve = (): void => undefined;
         disconnect = (): void => undefined;
-    };
-    window.IntersectionObserver ??= class {
-        observe = (): void => undefined;
-        unobserve = (): void => undefined;
-        disconnect = (): void => undefined;
-    } as unknown as typeof IntersectionObserver;
+    }
+    window.ResizeObserver ??= Observer;
+    window.IntersectionObserver ??= Observer as unknown as typeof IntersectionObserver;
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

@@ -23,13 +23,14 @@ export class CoreRowIconDirective {
 
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-        let svg: Node | undefined;
+        let svg: Element | undefined;
         effect(() => {
             const picture = this.coreRowIcon();
             const known = read.get(picture) ?? readPicture(picture);
             read.set(picture, known);
-            (svg as Element | undefined)?.remove();
-            host.prepend((svg = document.importNode(known, true)));
+            svg?.remove();
+            svg = document.importNode(known, true);
+            host.prepend(svg);
         });
     }
 }
