@@ -20,6 +20,7 @@ import { TestStack } from '@testing/stack';
 import { CoreLoginHelperProvider } from './login-helper';
 
 const MENU = 'CoreMainMenuPage';
+const RECONNECT = 'CoreLoginReconnectPage';
 
 describe('CoreLoginHelperProvider', () => {
     let school: RunningDemoSite;
@@ -184,7 +185,7 @@ describe('CoreLoginHelperProvider', () => {
 
             await Promise.all([helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })]);
             await helper.sessionExpired({ siteId: 'other' });
-            expect(stack.names).toEqual([MENU, 'CoreLoginReconnectPage']);
+            expect(stack.names).toEqual([MENU, RECONNECT]);
             expect(stack.top?.params).toMatchObject({ siteId, infoSiteUrl: school.url, siteUrl: school.url });
 
             await helper.goToSiteInitialPage(stack.controller);
@@ -223,6 +224,22 @@ describe('CoreLoginHelperProvider', () => {
             expect(tab.names).toEqual(['TestHome', 'TestCourse']);
             expect(tab.top).not.toBe(place);
             expect(insert).toHaveBeenCalledTimes(1);
+        });
+
+        it.each([
+            ['says that there is no network', {}, [MENU]],
+            ['asks for the password if the site ends the session there', { errorcode: 'invalidtoken' }, [MENU, RECONNECT]],
+        ])('%s when a site that has moved cannot be followed', async (_, fields, names) => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const check = await sites.checkSite(school.url);
+            vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, siteUrl: 'https://moved.example' });
+            vi.spyOn(sites, 'followSite').mockRejectedValue(new CoreWSError({ message: 'No way', ...fields }));
+            await helper.sessionExpired({ siteId });
+            expect(stack.names).toEqual(names);
+            if (names.length === 1) {
+                expect((await overlays.nextAlert()).textContent).toContain('No way');
+            }
         });
 
         it('asks nobody who has logged in again before the site had answered', async () => {
@@ -274,6 +291,9 @@ describe('CoreLoginHelperProvider', () => {
             vi.spyOn(sites, 'checkSite').mockRejectedValue(new Error('No way'));
             await helper.sessionExpired({ siteId });
             expect(sites.isLoggedIn()).toBe(true);
+            const alert = await overlays.nextAlert();
+            expect(alert.textContent).toContain('No way');
+            await alert.dismiss();
 
             await sites.setSiteLoggedOut(siteId, true);
             await helper.sessionExpired({ siteId });
@@ -285,7 +305,7 @@ describe('CoreLoginHelperProvider', () => {
     it('leaves the reconnect page of those who come back from a browser without a login, and of nobody else', async () => {
         const siteId = await logIn(school.url);
         await sites.setSiteLoggedOut(siteId, true);
-        await stack.controller.setRoot('CoreLoginReconnectPage');
+        await stack.controller.setRoot(RECONNECT);
         helper.checkLogout();
         expect(sites.isLoggedIn()).toBe(true);
 

@@ -69,7 +69,7 @@ export class CoreLoginSession {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
             const siteUrl = this.findAddress(site, check);
-            if (siteUrl !== address && (await this.sites.followSite(site.getId(), siteUrl).catch(() => false))) {
+            if (siteUrl !== address && (await this.follow(site, siteUrl))) {
                 // Its old address had lost the token on the way.
                 if (expiredAt > this.ledOnAt) {
                     this.ledOnAt = performance.now();
@@ -80,8 +80,12 @@ export class CoreLoginSession {
             }
             await this.logInAgain(site, { ...check, siteUrl }, data);
         } catch (error) {
-            if (site.isLoggedOut() && this.sites.getCurrentSite() === site) {
-                void this.domUtils.showErrorModalDefault(error, 'core.networkerrormsg', true);
+            if (this.sites.getCurrentSite() !== site) {
+                return;
+            }
+            // Nobody else tells of it: what has failed counts as treated.
+            void this.domUtils.showErrorModalDefault(error, 'core.networkerrormsg', true);
+            if (site.isLoggedOut()) {
                 await this.sites.logout();
             }
         }
@@ -176,6 +180,18 @@ export class CoreLoginSession {
         }
 
         return site.getURL();
+    }
+
+    /** Gives whether the session goes on at the new address. Fails when nobody there could say. */
+    private async follow(site: CoreSite, siteUrl: string): Promise<boolean> {
+        try {
+            return await this.sites.followSite(site.getId(), siteUrl);
+        } catch (error) {
+            if ((error as Partial<CoreWSError> | undefined)?.errorcode) {
+                return false;
+            }
+            throw error;
+        }
     }
 
     private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
