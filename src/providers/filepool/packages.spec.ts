@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { provideTesting } from '@testing/providers';
@@ -56,6 +57,14 @@ describe('statuses of packages', () => {
         expect(events).toEqual(
             [DOWNLOADING, DOWNLOADING, DOWNLOADED, DOWNLOADING, DOWNLOADED].map((status) => `s1 quiz 7 ${status}`),
         );
+    });
+
+    it('are as old as what a long list of downloads has read for all of them', async () => {
+        await TestBed.inject(CoreSharedReadings).share('s1', async () => {
+            wait(60);
+            await store(DOWNLOADING);
+        });
+        expect(await read()).toMatchObject({ downloadTime: 1000 });
     });
 
     it('go back to nothing after a first download that failed, or with the files', async () => {

@@ -7,6 +7,7 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSharedReadings } from '@providers/shared-readings';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
@@ -28,6 +29,7 @@ const STATUSES: CorePackageStatus[] = [
 export class CoreFilepoolPackages {
     private readonly store = inject(CoreFilepoolStore);
     private readonly events = inject(CoreEventsProvider);
+    private readonly readings = inject(CoreSharedReadings);
     /** A status is made of the one before, so changes of a package follow each other. */
     private readonly turns = new CoreTurns();
     private readonly finder = new CoreFilepoolRowFinder<CoreFilepoolPackageEntry>(
@@ -117,7 +119,9 @@ export class CoreFilepoolPackages {
                 status,
                 previous: current?.status,
                 updated: Date.now(),
-                downloadTime: isStart ? CoreSiteClock.instance.getPastSecond(siteId) : current?.downloadTime,
+                downloadTime: isStart
+                    ? (this.readings.getStart() ?? CoreSiteClock.instance.getPastSecond(siteId))
+                    : current?.downloadTime,
                 previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
                 extra: extra ?? current?.extra,
             });

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSite } from '@providers/site';
 import { CoreSiteWSPreSets } from '@providers/site/records';
 import { CoreAnswerShape } from '@providers/site/shape';
@@ -59,6 +60,7 @@ export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
 export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -90,9 +92,12 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
         const { OnlyCache, OnlyNetwork } = CoreSitesReadingStrategy;
         const search = async (readingStrategy = options.readingStrategy): Promise<T | undefined> => {
-            const records = await this.getAll(courseId, { ...options, readingStrategy });
+            const records = await this.readings.read(
+                `${this.component}/${options.siteId ?? this.sites.getCurrentSiteId()}/${courseId}/${readingStrategy}`,
+                () => this.getAll(courseId, { ...options, readingStrategy }),
+            );
 
-            return records.find((entry) => String(entry[field]) === String(value));
+            return structuredClone(records.find((entry) => String(entry[field]) === String(value)));
         };
         let record = await search();
         if (!record && options.readingStrategy === OnlyCache) {

@@ -134,7 +134,11 @@ export abstract class CoreCourseActivityDownload<
         return this.records.invalidate(courseId, siteId);
     }
 
-    /** What this gives is kept with the download, for comparing later. */
+    /** What is kept with the download, for comparing later. */
+    protected getExtra(_activity: Activity): string | undefined {
+        return undefined;
+    }
+
     protected async downloadActivity(
         module: CoreCourseModuleData,
         courseId: number,
@@ -152,5 +156,7 @@ export abstract class CoreCourseActivityDownload<
             addFiles(this.getIntroFilesFromInstance(module, activity)),
             this.downloadAnswers(activity, options, module).then((files) => files && addFiles(files)),
         ]);
+
+        return this.getExtra(activity);
     }
 }

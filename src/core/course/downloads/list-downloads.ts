@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseLastingDownload } from './lasting-download';
@@ -21,6 +22,7 @@ const MODULES_AT_ONCE = 40;
 /** Downloads lists of modules. Whoever wants a list that is on its way joins. */
 export class CoreCourseModuleListDownloads {
     private readonly lasting = inject(CoreCourseLastingDownload);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly utils = inject(CoreUtilsProvider);
     /** By account and id. */
     private readonly downloads = new Map<string, ListDownload>();
@@ -44,7 +46,10 @@ export class CoreCourseModuleListDownloads {
                 listeners: new Set<ProgressListener>(),
             };
             this.downloads.set(key, download);
-            download.promise = this.run(download, modules, courseId, siteId).finally(() => this.downloads.delete(key));
+            const started = download;
+            download.promise = this.readings
+                .share(siteId, () => this.run(started, modules, courseId, siteId))
+                .finally(() => this.downloads.delete(key));
         }
         if (onProgress) {
             this.listen(download, onProgress);

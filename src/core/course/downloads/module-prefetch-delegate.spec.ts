@@ -8,7 +8,7 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -176,6 +176,24 @@ describe('How far modules are downloaded', () => {
         expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(0);
         expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(NOT_DOWNLOADED);
         expect(await pool.getFilesByComponent(siteId, COMPONENT, tides.id)).toEqual([]);
+    });
+
+    it('changes for a long list with one look at what the site tells of all pages, and a new one the next time', async () => {
+        siteId = await logIn(demo.url, 'collector');
+        const modules = (await getSections(1001)).flatMap((section) => section.modules);
+        const list = modules.filter(({ modname }) => modname === 'page').slice(2, 60);
+        const last = list.at(-1)!;
+        const download = async (intro: string): Promise<void> => {
+            demo.control.changeModule(last.id, { intro });
+            demo.control.forgetRequests();
+            await delegate.prefetchModules('list', list, 1001);
+            expect(demo.control.calls().filter((name) => name === 'mod_page_get_pages_by_courses')).toHaveLength(1);
+            const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+            const page = await TestBed.inject(AddonModPageProvider).records.get(1001, last.id, { readingStrategy });
+            expect(page.intro).toContain(intro);
+        };
+        await download('First');
+        await download('Second');
     });
 
     it('goes on with a download that was broken off, and shows none that cannot go on', async () => {

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -29,6 +30,7 @@ export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: reado
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */
 export class CoreCourseModuleSizes {
     private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -39,8 +41,9 @@ export class CoreCourseModuleSizes {
 
     async getDownloadSizeOfList(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<CoreFileSizeSum> {
         const status = await this.delegate.getModulesStatus(modules, courseId, undefined, false, false, true, siteId);
-        const sizes = await Promise.all(
-            [...status.not_downloaded, ...status.outdated].map((module) => this.getDownloadSize(module, courseId, false, siteId)),
+        const missing = [...status.not_downloaded, ...status.outdated];
+        const sizes = await this.readings.share(siteId, () =>
+            Promise.all(missing.map((module) => this.getDownloadSize(module, courseId, false, siteId))),
         );
 
         return { size: sizes.reduce((sum, { size }) => sum + size, 0), total: sizes.every(({ total }) => total) };

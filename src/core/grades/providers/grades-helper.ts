@@ -5,6 +5,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -34,6 +35,7 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly grades = inject(CoreGradesProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -50,7 +52,10 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
         siteId?: string,
         ignoreCache = false,
     ): Promise<CoreGradesModuleGrade[]> {
-        const grades = await this.grades.getGradeItems(courseId, userId, groupId, siteId, ignoreCache);
+        siteId = siteId || this.sites.getCurrentSiteId();
+        const grades = await this.readings.read(`grades/${siteId}/${courseId}/${userId}/${groupId}/${ignoreCache}`, () =>
+            this.grades.getGradeItems(courseId, userId, groupId, siteId, ignoreCache),
+        );
         if (!Array.isArray(grades)) {
             return this.getModuleGradesTableRows(grades, moduleId).map((row) => ({
                 ...row,

@@ -94,16 +94,9 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         );
     }
 
-    /** Gives what tells this edition of the package from others. */
-    protected override async downloadActivity(
-        module: CoreCourseModuleData,
-        courseId: number,
-        single: boolean,
-        siteId: string,
-    ): Promise<string | void> {
-        await super.downloadActivity(module, courseId, single, siteId);
-
-        return (await this.records.get(courseId, module.id, { siteId })).sha1hash;
+    /** Tells this edition of the package from others. */
+    protected override getExtra({ sha1hash }: AddonModScormRecord): string | undefined {
+        return sha1hash;
     }
 
     protected async downloadAnswers(
