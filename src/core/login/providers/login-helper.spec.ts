@@ -224,6 +224,21 @@ describe('CoreLoginHelperProvider', () => {
             expect(tab.names).toEqual(['TestHome', 'TestCourse']);
             expect(tab.top).not.toBe(place);
             expect(insert).toHaveBeenCalledTimes(1);
+
+            // A page that is still coming in is the place of the user by then.
+            const below = tab.top;
+            const show = tab.show.bind(tab);
+            vi.spyOn(tab, 'show').mockImplementationOnce(async (change) => {
+                await new Promise((resolve) => setTimeout(resolve));
+
+                return show(change);
+            });
+            const arriving = { id: 1 };
+            void tab.controller.push('TestForum', arriving);
+            await helper.sessionExpired({ siteId });
+            expect(tab.names).toEqual(['TestHome', 'TestCourse', 'TestForum']);
+            expect(tab.controller.pages()[1]).toBe(below);
+            expect(insert).toHaveBeenLastCalledWith(3, 'TestForum', arriving, { animate: false });
         });
 
         it.each([

@@ -212,6 +212,8 @@ export class CoreLoginNavigation {
 
     /** Opens the page afresh that could not load while the session was over, unless it holds what the user wrote. */
     private async reloadPlace(): Promise<void> {
+        // The user may be on the way to another page.
+        await this.findStack().settled();
         const nav = this.findStack();
         const page = nav.active();
         if (page && nav.parent && !nav.mayRefuse() && !this.modals.hasOpen() && !hasTypedText()) {
