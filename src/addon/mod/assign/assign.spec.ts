@@ -386,6 +386,75 @@ describe('Assignments', () => {
         expect(refused.text).toBe(`<p>${fullname}: 12</p><p>12</p>`);
     });
 
+    it.each([undefined, 'cut', 'truncated'] as const)(
+        'give a group and its members their grades in the order in which they were given, whatever breaks: %s',
+        async (failure) => {
+            await logIn(tests.site.url, 'teacher');
+            const { id, course } = await findAssign('A bridge, built together');
+            const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+            const participants = await assignments().listParticipants(id);
+            const group = [...Map.groupBy(participants, ({ groupid }) => groupid)].find(([groupid]) => groupid)![1];
+            const [first, second, third, ...others] = group.map((member) => member.id).sort((a, b) => a - b);
+            const give = async (userId: number, points: number, toAll: boolean) => {
+                // Sites and devices count in seconds.
+                vi.setSystemTime(Date.now() + 2000);
+                const comment = { text: `<p>${points}</p>`, format: 1, shown: '' };
+                await assignments().submitGradingForm(
+                    id,
+                    userId,
+                    course,
+                    points,
+                    0,
+                    false,
+                    '',
+                    toAll,
+                    {},
+                    {
+                        assignfeedbackcomments_editor: comment,
+                    },
+                );
+            };
+            setOnline(false);
+            await give(first, 5, false);
+            await give(third, 16, true);
+            await give(second, 14, false);
+            setOnline(true);
+            if (failure) {
+                tests.site.control.fail(failure, 'mod_assign_submit_grading_form', 1);
+                await sync().catch(() => undefined);
+                tests.site.control.behave();
+            }
+            await sync();
+
+            const grades = await assignments().getAssignmentGrades(id, { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+            const ofGroup = group.map((member) => Number(grades.find(({ userid }) => userid === member.id)?.grade));
+            expect(await getRefused('A bridge, built together')).toEqual([]);
+            expect(new Map(group.map((member, index) => [member.id, ofGroup[index]]))).toEqual(
+                new Map([first, second, third, ...others].map((userId) => [userId, userId === second ? 14 : 16])),
+            );
+        },
+    );
+
+    it('show without a connection what a whole group was given, so that one member can be given another grade', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { id, course } = await findAssign('A bridge, built together');
+        const [first, second] = (await assignments().listParticipants(id)).filter(
+            ({ groupid }, _, [{ groupid: own }]) => groupid === own,
+        );
+        const getStatus = () => assignments().getSubmissionStatus(id, { userId: second.id });
+        const give = async (userId: number, points: number, toAll: boolean) => {
+            const date = (await getStatus()).feedback?.gradeddate;
+            await assignments().submitGradingForm(id, userId, course, points, 0, false, '', toAll, {}, {}, undefined, date);
+        };
+        await getStatus();
+        await give(first.id, 16, true);
+        setOnline(false);
+        expect(Number((await getStatus()).feedback?.grade?.grade)).toBe(16);
+        await give(second.id, 14, false);
+        setOnline(true);
+        expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
+    });
+
     it('have their list read anew when somebody opens a submission that it knew nothing of', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
         const assign = await findAssign('Sketches of a stone');

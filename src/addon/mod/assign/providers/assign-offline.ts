@@ -21,6 +21,8 @@ import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './recor
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
 export type AddonModAssignOfflineGradeEntry = CoreOfflineRow<AddonModAssignOfflineProvider['grades']>;
 
+type AddonModAssignGroupGrade = { grade: AddonModAssignGradeValue; plugindata: AddonModAssignPluginData };
+
 /** Keeps what was handed in and graded until the site has it: one row for each student of an assignment. */
 @Service()
 export class AddonModAssignOfflineProvider {
@@ -68,9 +70,11 @@ export class AddonModAssignOfflineProvider {
             timemodified: integer,
             /** When the site had last taken a grade, as far as the grader knew; 0 for never. */
             onlinegradeddate: integer,
+            /** What had been given to whole groups before, and was still to be sent: it is no change that the grader has not seen. */
+            groupgrades: json<AddonModAssignGroupGrade[] | null>(),
         },
         ['assignid', 'userid'],
-        { name: 'AddonModAssignOfflineGrades', version: 1 },
+        withNewColumn(AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE, 'groupgrades', 'AddonModAssignOfflineGrades'),
     );
 
     private readonly files = inject(CoreFileProvider);
@@ -191,6 +195,7 @@ export class AddonModAssignOfflineProvider {
         outcomes: Record<string, number | string> = {},
         pluginData: AddonModAssignPluginData = {},
         onlineGradedDate = 0,
+        groupGrades: AddonModAssignGroupGrade[] = [],
     ): AddonModAssignOfflineGradeEntry {
         return {
             assignid: assignId,
@@ -205,6 +210,7 @@ export class AddonModAssignOfflineProvider {
             plugindata: pluginData,
             timemodified: getLastSecond(),
             onlinegradeddate: onlineGradedDate,
+            groupgrades: groupGrades,
         };
     }
 

@@ -69,7 +69,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
         hasArrived: (row, siteId) => this.hasGraded(row, siteId),
-        // Who corrects this grade must not be told that somebody else has changed it.
+        // Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it.
         cleanUp: (row, siteId) => this.readGrade(row, siteId),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),
@@ -180,7 +180,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const { known, feedback } = await this.readStatus(row, askSite(siteId));
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-        const isLost = isNewer && !(this.hasGrade(known, row) && this.findComments(feedback, row) === true);
+        const isOwn = [row, ...(row.groupgrades ?? [])].some(
+            (given) => this.hasGrade(known, given) && this.findComments(feedback, given) === true,
+        );
+        const isLost = isNewer && !isOwn;
         if (isLost || this.hasMore(feedback, row)) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
         }
@@ -190,6 +193,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         row: AddonModAssignOfflineGradeEntry,
         { siteId, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
     ): Promise<void> {
+        await this.sendEarlier(row, siteId);
         if (!wasTaken) {
             await this.checkGrade(row, siteId);
         }
@@ -205,6 +209,15 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
+    }
+
+    /** What a whole group gets replaces the grades of its members, so that these keep their place before or after it. */
+    private async sendEarlier(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        const waiting = await this.offline.getAssignSubmissionsGrade(row.assignid, siteId);
+        const earlier = waiting.filter(
+            ({ applytoall, timemodified }) => (applytoall || row.applytoall) && timemodified < row.timemodified,
+        );
+        await Promise.all(earlier.map(({ userid }) => this.grades.sync(this.getGradeSyncId(row.assignid, userid), siteId)));
     }
 
     /**
@@ -224,8 +237,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         try {
-            await this.readStatus(row, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+            const { lastattempt } = await this.readStatus(row, fresh);
+            const groupId = row.applytoall ? lastattempt?.submissiongroup : 0;
+            const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+            const members = groupId ? await this.assignments.listParticipants(row.assignid, groupId, stored) : [];
+            const others = members.filter(({ id }) => id !== row.userid);
+            await Promise.all(others.map(({ id }) => this.readStatus({ ...row, userid: id }, fresh)));
         } catch (error) {
             // What the site does not tell now it will not tell later.
             if (!this.isRefusal(error)) {
@@ -247,14 +266,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return { ...status, known: await this.assignments.getKnownGrade(assign, userid, status, fresh) };
     }
 
-    private hasGrade(known: { grade?: string } | undefined, { grade }: AddonModAssignOfflineGradeEntry): boolean {
+    private hasGrade(known: { grade?: string } | undefined, { grade }: Pick<AddonModAssignOfflineGradeEntry, 'grade'>): boolean {
         return grade === null || Number(known?.grade ?? -1) === (grade === '' ? -1 : grade);
     }
 
     /** Whether the site has what belongs to a grade: "partly" if all that can be compared is there. */
     private findComments(
         { plugins = [] }: AddonModAssignFeedback = {},
-        { plugindata }: AddonModAssignOfflineGradeEntry,
+        { plugindata }: Pick<AddonModAssignOfflineGradeEntry, 'plugindata'>,
     ): boolean | 'partly' {
         const found = Object.entries(plugindata).map(([name, data]) => {
             const plugin = plugins.find(({ type }) => name.startsWith(`assignfeedback${type}`));
@@ -267,12 +286,19 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Whether the site has more of a comment, such as other languages, than the grader could see. */
-    private hasMore({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
+    private hasMore(
+        { plugins = [] }: AddonModAssignFeedback = {},
+        { plugindata, groupgrades }: AddonModAssignOfflineGradeEntry,
+    ): boolean {
         return plugins.some((plugin) => {
-            const data = plugindata[`assignfeedback${plugin.type}_editor`] as { text: string; shown?: string } | undefined;
+            const name = `assignfeedback${plugin.type}_editor`;
+            const data = plugindata[name] as { text: string; shown?: string } | undefined;
             const original = this.assignments.getSubmissionPluginText(plugin, true);
+            const isOfGroup = () => groupgrades?.some((given) => this.sender.hasLinkedText(plugin, given.plugindata[name]));
 
-            return typeof data?.shown === 'string' && mergeShownText(data.text, data.shown, original) === undefined;
+            return (
+                typeof data?.shown === 'string' && mergeShownText(data.text, data.shown, original) === undefined && !isOfGroup()
+            );
         });
     }
 

@@ -181,8 +181,15 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             return true;
         }
         const known = gradedDate ?? (await this.getKnownGradedDate(assignId, userId, siteId));
-        const earlier = await this.offline.getSubmissionGrade(assignId, userId, siteId).catch(() => undefined);
-        const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known);
+        const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
+        const earlier = waiting.find((row) => row.userid === userId);
+        const ofGroups = waiting
+            .filter(({ applytoall }) => applytoall)
+            .map((row) => ({ grade: row.grade, plugindata: row.plugindata }));
+        const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known, [
+            ...(earlier?.groupgrades ?? []),
+            ...ofGroups,
+        ]);
 
         return (await AddonModAssignSync.instance.grades.submit(row, siteId)).sent;
     }
