@@ -36,7 +36,7 @@ async function findFeedback(site: RunningDemoSite, name: string): Promise<number
 
 interface Drafts {
     hasFeedbackOfflineData: unknown;
-    drafts: { getAll(conditions: object): Promise<{ responses: object }[]> };
+    drafts: { getAll(conditions: object): Promise<{ responses: Record<string, { value: unknown }> }[]> };
 }
 
 /** The answers on a page, counted from 0, that would outlive the app now. */
@@ -44,7 +44,7 @@ const getDraft = (app: Page, page: number): Promise<unknown[]> =>
     app.evaluate(async (number) => {
         const [draft] = await findService<Drafts>('hasFeedbackOfflineData').drafts.getAll({ page: number });
 
-        return Object.values(draft?.responses ?? {});
+        return Object.values(draft?.responses ?? {}).map(({ value }) => value);
     }, page);
 
 async function startAnswering(app: Page, site: RunningDemoSite): Promise<Locator> {

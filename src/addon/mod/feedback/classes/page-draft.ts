@@ -1,7 +1,18 @@
 import { inject } from '@angular/core';
 
+import { findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
+
 import { AddonModFeedbackOfflineProvider } from '../providers/feedback-offline';
-import type { AddonModFeedbackPageResponses } from '../providers/records';
+import type { AddonModFeedbackPageResponses, AddonModFeedbackWSItem } from '../providers/records';
+import { isSameAnswer, readFields } from './answers';
+
+/** What is there to be kept of a page. */
+export interface AddonModFeedbackAnsweredPage {
+    items: readonly AddonModFeedbackWSItem[];
+    responses: AddonModFeedbackPageResponses;
+    /** The answers with which the page began. */
+    original: AddonModFeedbackPageResponses;
+}
 
 /** Keeps what is answered on the open page of a questionnaire until it is sent or given up. To be made in a field of the screen. */
 export class AddonModFeedbackPageDraft {
@@ -11,29 +22,46 @@ export class AddonModFeedbackPageDraft {
 
     constructor(private readonly siteId: string) {}
 
-    /** The first page on which something was left; nothing if there is none. */
-    async findPage(feedbackId: number): Promise<number | undefined> {
+    /** The pages on which something was left, from the first on. */
+    async findPages(feedbackId: number): Promise<number[]> {
         const drafts = await this.drafts.getAll({ feedbackid: feedbackId }, this.siteId).catch(() => []);
 
-        return drafts.length ? Math.min(...drafts.map(({ page }) => page)) : undefined;
+        return drafts.map(({ page }) => page).sort((a, b) => a - b);
     }
 
-    async read(feedbackId: number, page: number): Promise<AddonModFeedbackPageResponses | undefined> {
+    /**
+     * What was answered before, by item. Where the site has another answer since, that one counts.
+     *
+     * @param original The answers with which the page begins this time.
+     */
+    async read(
+        feedbackId: number,
+        page: number,
+        items: readonly AddonModFeedbackWSItem[],
+        original: AddonModFeedbackPageResponses,
+    ): Promise<Map<number, string | number>> {
         const draft = await this.drafts.get({ feedbackid: feedbackId, page }, this.siteId).catch(() => undefined);
+        const start = byItem(items, original);
+        // Earlier builds wrote down whole pages, and not with what they began. Those count only where there is no answer.
+        const whole = Object.entries(findChoices(byItem(items, draft?.responses as never), start));
+        const isFree = ([id]: [string, unknown]) => isSameAnswer(start[id], '');
+        const answers = findValidChoices({ ...draft?.responses, ...Object.fromEntries(whole.filter(isFree)) }, start);
 
-        return draft?.responses;
+        return new Map(items.filter(({ id }) => id in answers).map(({ id }) => [Number(id), answers[id] as string | number]));
     }
 
     /** Stores what is there once the store is free, however much is typed until then. */
-    save(feedbackId: number, page: number, read: () => AddonModFeedbackPageResponses): void {
+    save(feedbackId: number, page: number, read: () => AddonModFeedbackAnsweredPage): void {
         if (this.isWaiting) {
             return;
         }
         this.isWaiting = true;
         this.saving = this.saving.then(async () => {
             this.isWaiting = false;
+            const { items, responses, original } = read();
+            const changes = findChoices(byItem(items, responses), byItem(items, original));
             // A full device must not keep anybody from answering.
-            await this.drafts.put({ feedbackid: feedbackId, page, responses: read() }, this.siteId).catch(() => undefined);
+            await this.drafts.put({ feedbackid: feedbackId, page, responses: changes }, this.siteId).catch(() => undefined);
         });
     }
 
@@ -43,4 +71,11 @@ export class AddonModFeedbackPageDraft {
         const conditions = { feedbackid: feedbackId, ...(page !== undefined && { page }) };
         await this.drafts.delete(conditions, this.siteId).catch(() => undefined);
     }
+}
+
+function byItem(
+    items: readonly AddonModFeedbackWSItem[],
+    responses: AddonModFeedbackPageResponses = {},
+): Record<string, string | number> {
+    return Object.fromEntries(readFields(items, [responses]));
 }

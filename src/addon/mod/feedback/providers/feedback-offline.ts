@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { CoreEditorChanges } from '@core/editor/classes/choices-draft';
 import { CoreOfflineRow, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
@@ -38,10 +39,10 @@ export class AddonModFeedbackOfflineProvider {
         'feedbackid',
     ]);
 
-    /** What was answered on a page that is open, or was when the app was stopped. */
+    /** What was answered on a page that is open, or was when the app was stopped: by item. */
     readonly drafts = new CoreOfflineTable(
         'addon_mod_feedback_drafts',
-        { feedbackid: integer, page: integer, responses: json<AddonModFeedbackPageResponses>() },
+        { feedbackid: integer, page: integer, responses: json<CoreEditorChanges>() },
         ['feedbackid', 'page'],
     );
 

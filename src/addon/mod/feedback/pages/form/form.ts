@@ -41,7 +41,6 @@ import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { readFields, withoutCaptcha } from '../../classes/answers';
 import type { AddonModFeedbackFormElement } from '../../classes/form-element';
 import { findObstacle, isOpenNow } from '../../classes/open';
 import { AddonModFeedbackPageDraft } from '../../classes/page-draft';
@@ -55,6 +54,7 @@ import type {
     AddonModFeedbackProcessPageReply,
     AddonModFeedbackWSAccessInfo,
     AddonModFeedbackWSFeedback,
+    AddonModFeedbackWSItem,
 } from '../../providers/records';
 
 /** A questionnaire, answered page by page, or all of it to look at. */
@@ -192,8 +192,13 @@ export class AddonModFeedbackFormPage implements OnInit {
     /** What is typed is still there when the app was stopped. */
     protected keepDraft(): void {
         const feedback = this.feedback();
-        if (feedback && !this.isPreview() && !this.isBusy()) {
-            this.draft.save(feedback.id, this.currentPage(), () => withoutCaptcha(this.readAnswers()));
+        const { original } = this;
+        if (feedback && original && !this.isPreview() && !this.isBusy()) {
+            this.draft.save(feedback.id, this.currentPage(), () => ({
+                items: this.items(),
+                responses: this.readAnswers(),
+                original,
+            }));
         }
     }
 
@@ -385,13 +390,16 @@ export class AddonModFeedbackFormPage implements OnInit {
     /** Whoever was stopped in the middle of a page goes on there. */
     private async findStart(id: number): Promise<number> {
         const options = this.getOptions();
-        const [next, left] = await Promise.all([this.feedbacks.getResumePage(id, options), this.draft.findPage(id)]);
-        if (left === undefined || left >= next) {
-            return next;
+        const [next, drafted] = await Promise.all([this.feedbacks.getResumePage(id, options), this.draft.findPages(id)]);
+        for (const page of drafted.filter((left) => left < next)) {
+            // It may have been answered elsewhere since, or be asked no more.
+            const found = await this.readPage(id, page).catch(() => undefined);
+            if (found?.typed.size) {
+                return page;
+            }
         }
-        const page = await this.feedbacks.getPageJumpTo(id, left, 1, options).catch(() => undefined);
 
-        return page ?? next;
+        return next;
     }
 
     private readAnswers(): AddonModFeedbackPageResponses {
@@ -400,23 +408,32 @@ export class AddonModFeedbackFormPage implements OnInit {
 
     @CoreReads()
     private async fetchFeedbackPageData(id: number, page: number): Promise<void> {
-        const options = this.getOptions();
         if (this.isPreview()) {
             const items = await this.feedbacks.getItems(id, { cmId: this.module().id, siteId: this.siteId });
             this.items.set(items.flatMap((item) => this.helper.getItemForm(item, true) ?? []));
 
             return;
         }
-        const { items, hasprevpage, hasnextpage } = await this.feedbacks.getPageItemsWithValues(id, page, options);
-        const getForm = () => items.flatMap((item) => this.helper.getItemForm(item) ?? []);
-        this.original = this.helper.getPageItemsResponses(getForm());
-        const draft = await this.draft.read(id, page);
-        const typed = readFields(items, draft ? [draft] : []);
+        const { items, typed, original, hasprevpage, hasnextpage } = await this.readPage(id, page);
         items.filter((item) => typed.has(Number(item.id))).forEach((item) => (item.rawValue = typed.get(Number(item.id))));
-        this.items.set(getForm());
+        this.original = original;
+        this.items.set(this.getForm(items));
         this.currentPage.set(page);
         this.hasPrevPage.set(hasprevpage);
         this.hasNextPage.set(hasnextpage);
+    }
+
+    /** What stands on a page, and what was typed there before the app was stopped. */
+    private async readPage(id: number, page: number) {
+        const found = await this.feedbacks.getPageItemsWithValues(id, page, this.getOptions());
+        const original = this.helper.getPageItemsResponses(this.getForm(found.items));
+        const typed = await this.draft.read(id, page, found.items, original);
+
+        return { ...found, original, typed };
+    }
+
+    private getForm(items: AddonModFeedbackWSItem[]): AddonModFeedbackFormElement[] {
+        return items.flatMap((item) => this.helper.getItemForm(item) ?? []);
     }
 
     /** What the site says now counts; what is stored does where it cannot be asked. */
