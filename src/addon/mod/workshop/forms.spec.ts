@@ -57,9 +57,11 @@ describe('Forms of workshops', () => {
             Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.componentInstance['work'].isReady());
+            screen = fixture.nativeElement;
 
             return fixture.componentInstance;
         };
+        let screen!: HTMLElement;
         const page = await open();
         expect(page['form'].value.content).toMatch(/src="http[^"]+\/crab.png"/);
         await page['save']();
@@ -74,8 +76,10 @@ describe('Forms of workshops', () => {
         refused['form'].patchValue({ title: 'Three crabs' });
         const elsewhere = { submissionid, title: 'Two crabs', content: '<p>Written at home</p>' };
         await tests.site.control.act('student', 'mod_workshop_update_submission', elsewhere);
+        tests.site.control.addFile(NAME, `mod_workshop/submission_attachment/${submissionid}/shell.txt`);
         await refused['save']();
         expect(await read()).toMatchObject({ title: 'Two crabs' });
+        await vi.waitUntil(() => screen.textContent.includes('shell.txt'));
         await refused['save']();
         expect(await read()).toMatchObject({ title: 'Three crabs', content: elsewhere.content });
     });

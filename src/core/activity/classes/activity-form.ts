@@ -203,6 +203,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
                     this.unsaved.refused();
                     if (this.utils.isWebServiceError(error)) {
                         await this.options.takeCurrent?.().catch(() => undefined);
+                        // The files change within their list.
+                        this.changeDetector.markForCheck();
                     }
                     throw error;
                 }

@@ -39,8 +39,10 @@ class FormComponent {
 describe('The files of a form that is neither sent nor given up', () => {
     const tests = useActivities();
 
-    async function open(id = 1) {
+    /** @param timemodified Of the file that the site has. */
+    async function open(id = 1, timemodified = 1) {
         const fixture = TestBed.createComponent(FormComponent);
+        Object.assign(fixture.componentInstance.files[0], { timemodified });
         fixture.componentRef.setInput('id', id);
         fixture.autoDetectChanges();
         const { files, title, text, attachments } = fixture.componentInstance;
@@ -99,6 +101,24 @@ describe('The files of a form that is neither sent nor given up', () => {
         const otherAgain = await open(2);
         await vi.waitUntil(() => otherAgain.files.length > 1);
         expect(await Promise.all(otherAgain.files.map(read))).toEqual(['https://school.example/essay.docx', 'of the other']);
+    });
+
+    it('leave a file of the same name alone that the site has got since', async () => {
+        const first = await open();
+        await first.remove(0);
+        await first.add('essay.docx', 'corrected');
+
+        await tests.restart();
+        const again = await open(1, 2);
+        await vi.waitUntil(() => again.files.some((file) => 'file' in file));
+        expect(await Promise.all(again.files.map(read))).toEqual(['https://school.example/essay.docx', 'corrected']);
+        await again.remove(1);
+        await again.remove(0);
+        await again.isStored(FILES_ID, '-/essay.docx');
+
+        await tests.restart();
+        const last = await open(1, 2);
+        await vi.waitUntil(() => !last.files.length);
     });
 
     it('are kept again with all fields when the user agreed to lose them, but came back and writes on', async () => {

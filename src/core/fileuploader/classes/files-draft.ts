@@ -11,8 +11,8 @@ import { CoreAttachment, getPath, isLocalFile } from './file-list';
 
 const REMOVED_FILE = '-';
 
-/** The paths of what was added and removed, each with its sign. */
-type Changes = Record<string, true>;
+/** The paths of what was added and removed, each with its sign; and which file that was. */
+type Changes = Record<string, unknown>;
 
 /** Keeps what people add to the files of a form, and take from them, as an editor keeps its text. To be made in a field. */
 export class CoreFilesDraft {
@@ -24,7 +24,7 @@ export class CoreFilesDraft {
     });
     private restoring?: Promise<void>;
     private isFollowing = false;
-    private start: readonly string[] = [];
+    private start: readonly CoreAttachment[] = [];
 
     /** @param change Changes the list, and tells the form. */
     constructor(
@@ -35,9 +35,7 @@ export class CoreFilesDraft {
     /** Completes when what was added before is back. */
     async follow(element: HTMLElement, identity: Omit<CoreEditorDraftIdentity, 'elementId'>, part = ''): Promise<void> {
         this.isFollowing = true;
-        this.start = this.getFiles()
-            .filter((file) => !this.isAdded(file))
-            .map(getPath);
+        this.start = this.getFiles().filter((file) => !this.isAdded(file));
         await this.begun.tidyUp(this.siteId);
         await this.draft.follow(element, { ...identity, elementId: FILES_ID + part }, {});
         await this.restoring;
@@ -71,13 +69,15 @@ export class CoreFilesDraft {
             .map((file) => {
                 this.begun.noteShown(file);
 
-                return ADDED_FILE + this.begun.getPath(file, this.siteId);
+                return [ADDED_FILE + this.begun.getPath(file, this.siteId), true];
             });
         // What was added may have the name of what it replaces.
         const left = new Set(files.filter((file) => !this.isAdded(file)).map(getPath));
-        const removed = this.start.filter((path) => !left.has(path)).map((path) => REMOVED_FILE + path);
+        const removed = this.start
+            .filter((file) => !left.has(getPath(file)))
+            .map((file) => [REMOVED_FILE + getPath(file), getVersion(file)]);
 
-        return Object.fromEntries([...added, ...removed].map((name) => [name, true]));
+        return Object.fromEntries([...added, ...removed]);
     }
 
     private async restore(changes: Changes): Promise<void> {
@@ -88,10 +88,14 @@ export class CoreFilesDraft {
         );
         const list = this.getFiles();
         const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
-        const left = list.filter((file) => this.isAdded(file) || !(REMOVED_FILE + getPath(file) in changes));
+        // Nobody has removed a newer one that the site has got since.
+        const left = list.filter((file) => this.isAdded(file) || changes[REMOVED_FILE + getPath(file)] !== getVersion(file));
         const back = files.filter(({ fullPath }) => !there.has(fullPath));
         if (back.length || left.length < list.length) {
             this.change((all) => all.splice(0, all.length, ...left, ...back));
         }
     }
 }
+
+const getVersion = (file: CoreAttachment): string =>
+    isLocalFile(file) ? '' : `${file.timemodified ?? ''} ${file.filesize ?? ''}`;
