@@ -227,6 +227,16 @@ export class Control {
         }
     }
 
+    /** Puts a teacher into these groups, and lets them see no others where groups are separate. */
+    limitToGroups(username: string, ids: number[]): void {
+        const user = this.user(username);
+        user.seesOwnGroups = true;
+        [...this.site.state.courses.values()]
+            .flatMap(({ groups }) => groups)
+            .filter(({ id }) => ids.includes(id))
+            .forEach(({ members }) => members.add(user.id));
+    }
+
     /** Changes an activity as a teacher would. Of `settings` only those given change. */
     changeModule(id: number, { settings, ...values }: ModuleChange): void {
         const module = this.site.state.modules.get(id);

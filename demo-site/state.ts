@@ -27,6 +27,8 @@ export interface User {
     /** Whether all required profile fields are filled in. */
     complete: boolean;
     admin: boolean;
+    /** Whether a teacher may see no other groups than those they are in, where these are separate. */
+    seesOwnGroups?: boolean;
     firstaccess: number;
     lastaccess: number;
     picture?: SiteFile;

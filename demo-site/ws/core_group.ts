@@ -20,7 +20,7 @@ export const core_group_get_activity_allowed_groups = fn({ cmid: int, userid: op
     const module = call.module(cmid);
     const course = call.site.courses.get(module.course)!;
     const user = call.site.users.get(userid || call.user.id)!;
-    const all = call.site.teaches(user, course.id);
+    const all = call.site.teaches(user, course.id) && !user.seesOwnGroups;
     const groups = course.groups.filter((group) => all || module.groupmode === GroupMode.visible || group.members.has(user.id));
 
     return { groups: groups.map((group) => record(group, course.id)), canaccessallgroups: all, warnings: [] };

@@ -1,4 +1,5 @@
 // What teachers see of everybody's retakes, and learners of their own.
+import { GroupMode } from '../../../src/core/course/providers/groups-constants.ts';
 import type { Call } from '../../call.ts';
 import { fullName } from '../../people.ts';
 import { notAllowed, SiteError } from '../../errors.ts';
@@ -21,9 +22,15 @@ const kinds: Record<PageKind, string> = {
     endOfCluster: 'End of cluster',
 };
 
-/** Those of a group, or of everybody. */
+/** Those of a group, or of everybody. A teacher who sees only their own groups gets the first of them in place of all. */
 function retakesOfGroup(call: Call, module: Module, groupId: number): Retake[] {
-    const group = call.site.courses.get(module.course)!.groups.find(({ id }) => id === groupId);
+    const { groups } = call.site.courses.get(module.course)!;
+    const isLimited = call.user.seesOwnGroups && module.groupmode === GroupMode.separate;
+    const offered = isLimited ? groups.filter(({ members }) => members.has(call.user.id)) : groups;
+    const group = groupId || isLimited ? offered.find(({ id }) => !groupId || id === groupId) : undefined;
+    if ((groupId || isLimited) && !group) {
+        throw new SiteError('notingroup', 'Sorry, but you need to be part of a group to see this page.');
+    }
 
     return retakesAt(call.site, module).filter(({ user }) => !group || group.members.has(user));
 }

@@ -18,11 +18,14 @@ export function promiseWorks(promise: Promise<unknown>): Promise<boolean> {
     );
 }
 
-/** Does the same with everything in a list, a few at a time, so that what people wait for meanwhile need not queue behind it. */
+/**
+ * Does the same with everything in a list, a few at a time: requests that are all made at once wait for each other until they time out,
+ * and so does what people wait for meanwhile.
+ */
 export async function inParts<Item, Result>(
     list: readonly Item[],
-    size: number,
     work: (item: Item) => Promise<Result>,
+    size = 20,
 ): Promise<Result[]> {
     const results: Result[] = [];
     for (let start = 0; start < list.length; start += size) {
@@ -30,6 +33,17 @@ export async function inParts<Item, Result>(
     }
 
     return results;
+}
+
+/** Reads a list that comes in pages, from page 0. The first one tells how many there are, so that the others can come a few at a time. */
+export async function readPages<Answer>(
+    read: (page: number) => Promise<Answer>,
+    countPages: (first: Answer) => number,
+): Promise<Answer[]> {
+    const first = await read(0);
+    const others = Array.from({ length: Math.max(0, countPages(first) - 1) }, (_, index) => index + 1);
+
+    return [first, ...(await inParts(others, read, 4))];
 }
 
 /** Waits for all of them, and only then fails if any failed: with the error that came last. */

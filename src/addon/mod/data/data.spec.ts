@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
@@ -16,12 +17,13 @@ import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataModule } from './data.module';
 import { AddonModDataEditPage } from './pages/edit/edit';
 import { AddonModDataProvider } from './providers/data';
+import { AddonModDataPrefetchHandler } from './providers/data-download';
 import { AddonModDataProviderForScripts } from './providers/data-for-scripts';
 import { AddonModDataHelperProvider } from './providers/data-helper';
 import { AddonModDataHelperProviderForScripts } from './providers/data-helper-for-scripts';
 import { AddonModDataAction, AddonModDataOfflineProvider, writeSubfields } from './providers/data-offline';
 import { AddonModDataSyncProvider } from './providers/data-sync';
-import type { AddonModDataSiteEntry } from './providers/records';
+import type { AddonModDataEntry, AddonModDataSiteEntry } from './providers/records';
 import { AddonModDataTemplates } from './providers/templates';
 
 const BOOKS = 'A database';
@@ -166,6 +168,32 @@ describe('Databases', () => {
         );
         await helper.approveOrDisapproveEntry(Number(instance), id, false);
         expect(await getWaiting()).toEqual([]);
+    });
+
+    it('are downloaded with all entries, several pages at a time, but the ratings and comments only of the first ones', async () => {
+        const module = await tests.getModule(PLANTS);
+        const databases = TestBed.inject(AddonModDataProvider);
+        const totalcount = 1020;
+        const ids = Array.from({ length: totalcount }, (_, index) => index + 1);
+        let [running, most] = [0, 0];
+        vi.spyOn(databases, 'getEntries').mockImplementation(async (_id, { page = 0 } = {}) => {
+            most = Math.max(most, ++running);
+            await Promise.resolve();
+            running--;
+            const entries = ids.slice(page * 25, (page + 1) * 25).map((id) => ({ id, contents: {} }) as AddonModDataEntry);
+
+            return { entries, totalcount };
+        });
+        const all = await databases.fetchAllEntries(Number(module.instance));
+        expect(all.map(({ id }) => id)).toEqual(ids);
+        expect(most).toBe(4);
+
+        const readEntry = vi.spyOn(databases, 'getEntry').mockResolvedValue({ entry: all[0] });
+        const readComments = vi
+            .spyOn(TestBed.inject(CoreCommentsProvider), 'getComments')
+            .mockResolvedValue({} as Awaited<ReturnType<CoreCommentsProvider['getComments']>>);
+        await TestBed.inject(AddonModDataPrefetchHandler).prefetch(module, module.course!);
+        expect([readEntry, readComments].map(({ mock }) => mock.calls.length)).toEqual([500, 500]);
     });
 
     it('are read and written by scripts of sites in their own words', async () => {

@@ -19,7 +19,13 @@ import { canSubmit, rowToWork, toPoints } from './classes/work';
 import { AddonModWorkshopCriterionComponent } from './components/criterion/criterion';
 import { AddonModWorkshopIndexComponent } from './components/index/index';
 import { ExamplesMode, WorkshopPhase } from './constants';
-import type { AddonModWorkshopAccess, AddonModWorkshopData, AddonModWorkshopSubmission } from './providers/records';
+import type {
+    AddonModWorkshopAccess,
+    AddonModWorkshopAssessment,
+    AddonModWorkshopData,
+    AddonModWorkshopForm,
+    AddonModWorkshopSubmission,
+} from './providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
 import { AddonModWorkshopPrefetchHandler } from './providers/workshop-download';
@@ -364,6 +370,29 @@ describe('Workshops', () => {
         await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(siteId);
         await screen.doRefresh();
         expect(getWorks().find((other) => other.id === work.id)).toEqual({ ...work, gradeover: 0 });
+    });
+
+    it('are downloaded a few works at a time, though a teacher sees hundreds', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const module = await tests.getModule('Numbers in nature');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const [work] = await workshops.getSubmissions(Number(module.instance), { siteId });
+        const works = Array.from({ length: 60 }, (_, index) => ({ ...work, id: 5000 + index }));
+        vi.spyOn(workshops, 'getSubmissions').mockResolvedValue(works);
+        const assessments = [1, 2, 3].map((id) => ({ id }) as AddonModWorkshopAssessment);
+        vi.spyOn(workshops, 'getSubmissionAssessments').mockResolvedValue(assessments);
+        vi.spyOn(workshops, 'getAssessmentForm').mockResolvedValue({} as AddonModWorkshopForm);
+        let [running, most] = [0, 0];
+        const read = vi.spyOn(workshops, 'getAssessment').mockImplementation(async () => {
+            most = Math.max(most, ++running);
+            await Promise.resolve();
+            running--;
+
+            return assessments[0];
+        });
+        await TestBed.inject(AddonModWorkshopPrefetchHandler).prefetch(module, module.course);
+        expect(read).toHaveBeenCalledTimes(180);
+        expect(most).toBeLessThan(20);
     });
 
     it('open in all parts without a network once they were downloaded', async () => {

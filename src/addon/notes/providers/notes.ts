@@ -130,17 +130,15 @@ export class AddonNotesProvider {
 
     /** Fills in whom the notes are about. Never fails. */
     async getNotesUserData(notes: AddonNotesNote[], courseId: number): Promise<AddonNotesNote[]> {
-        await Promise.all(
-            notes.map(async (note) => {
-                try {
-                    const user = await this.users.getProfile(note.userid, note.courseid || courseId, true);
-                    note.userfullname = user.fullname;
-                    note.userprofileimageurl = user.profileimageurl || undefined;
-                } catch {
-                    note.userfullname = this.translate.instant('addon.notes.userwithid', { id: note.userid });
-                }
-            }),
+        const people = await this.users.getNamesAndPictures(
+            notes.map(({ userid }) => userid),
+            courseId,
         );
+        for (const note of notes) {
+            const user = people.get(note.userid);
+            note.userfullname = user?.fullname ?? this.translate.instant('addon.notes.userwithid', { id: note.userid });
+            note.userprofileimageurl = user?.profileimageurl || undefined;
+        }
 
         return notes;
     }

@@ -4,6 +4,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { inParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -129,16 +130,14 @@ export class CoreRatingProvider {
             },
         );
 
-        return Promise.all(
-            ratings.map(async (rating) => ({
-                ...rating,
-                // Those that come along are for other sizes, and not kept on the device.
-                userpictureurl: await this.users.getProfile(rating.userid, courseId, true, site.getId()).then(
-                    ({ profileimageurl }) => profileimageurl ?? null,
-                    () => null,
-                ),
-            })),
+        const people = await this.users.getNamesAndPictures(
+            ratings.map(({ userid }) => userid),
+            courseId,
+            site.getId(),
         );
+
+        // Pictures that come along are for other sizes, and not kept on the device.
+        return ratings.map((rating) => ({ ...rating, userpictureurl: people.get(rating.userid)?.profileimageurl ?? null }));
     }
 
     async invalidateRatingItems(item: CoreRatingItem, scaleId: number, sort = 'timemodified', siteId?: string): Promise<void> {
@@ -178,18 +177,14 @@ export class CoreRatingProvider {
         const { component = '', ratingarea: ratingArea = '', canviewall, ratings = [] } = info ?? {};
         // Nobody else is shown them.
         const shown = canviewall ? ratings.filter(({ count }) => count > 0) : [];
-        await Promise.all(
-            shown.map(async ({ itemid: itemId }) => {
-                const item = { contextLevel, instanceId, component, ratingArea, itemId };
-                const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-                const given = await this.getItemRatings(item, scaleId, undefined, { courseId, siteId, readingStrategy });
-                await this.users.prefetchProfiles(
-                    given.map(({ userid }) => userid),
-                    courseId,
-                    siteId,
-                );
-            }),
-        );
+        const given = await inParts(shown, ({ itemid: itemId }) => {
+            const item = { contextLevel, instanceId, component, ratingArea, itemId };
+            const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+
+            return this.getItemRatings(item, scaleId, undefined, { courseId, siteId, readingStrategy });
+        });
+        const people = given.flat().map(({ userid }) => userid);
+        await this.users.prefetchProfiles(people, courseId, siteId);
     }
 
     private getItemRatingsKey(item: CoreRatingItem, scaleId: number, sort: string): string {

@@ -61,6 +61,21 @@ describe('CoreUserProvider', () => {
         expect(here.roles).toBeUndefined();
     });
 
+    it('learns the names and pictures of many together, though one has left the course', async () => {
+        const ids = Array.from({ length: 12 }, (_, index) => 11 + index);
+        demo.control.setMember('member1', 2);
+        demo.control.forgetRequests();
+        const people = await users.getNamesAndPictures([...ids, 999, site.getUserId()], 2);
+        expect([...people.keys()].sort((a, b) => a - b)).toEqual([site.getUserId(), ...ids]);
+        expect(people.get(11)).toMatchObject({ fullname: 'Mateo Quispe' });
+        expect(demo.control.calls().length).toBeLessThan(3);
+
+        await vi.waitUntil(() => users.getUserFromLocalDb(22).catch(() => false));
+        demo.control.fail('cut');
+        const asText = '11' as unknown as number;
+        expect([...(await users.getNamesAndPictures([asText, 999], 2)).keys()]).toEqual([asText]);
+    });
+
     it('stores only users with an id, and fetches each once', async () => {
         await users.storeUsers([{ id: '12', fullname: 'Twelve' }, { fullname: 'Nobody' }, { id: 'abc', fullname: 'No number' }]);
         await expect(users.getUserFromLocalDb(12)).resolves.toMatchObject({ fullname: 'Twelve' });

@@ -1,12 +1,13 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSite } from '@providers/site';
+import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
+import { inParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -20,6 +21,8 @@ import {
 } from './records';
 
 const USERS_TABLE = 'users';
+/** How many people one request asks about. */
+const TOGETHER = 100;
 const USERS_SHAPE = [{ id: 0, fullname: '' }] as const;
 
 declare module '@providers/events' {
@@ -89,14 +92,7 @@ export class CoreUserProvider {
                     return user && [{ ...user, roles: undefined, groups: undefined }];
                 }),
         };
-        const [user] =
-            courseId && courseId !== site.getSiteHomeId()
-                ? await site.read<CoreUserProfile[]>(
-                      'core_user_get_course_user_profiles',
-                      { userlist: [{ userid: userId, courseid: courseId }] },
-                      preSets,
-                  )
-                : await site.read<CoreUserProfile[]>('core_user_get_users_by_field', { field: 'id', values: [userId] }, preSets);
+        const [user] = await this.readUsers([userId], courseId, site, preSets);
         if (!user) {
             throw new CoreError('Cannot retrieve user info.');
         }
@@ -108,21 +104,34 @@ export class CoreUserProvider {
         return user;
     }
 
-    async getUserFromLocalDb(userId: number, siteId?: string): Promise<CoreUserBasicData> {
+    /** The names and pictures of many, by their ids, in few requests. Who cannot be asked about is left out. Never fails. */
+    async getNamesAndPictures(
+        userIds: readonly number[],
+        courseId?: number,
+        siteId?: string,
+    ): Promise<Map<number, CoreUserBasicData>> {
         const site = await this.sites.getSite(siteId);
+        const ids = [...new Set(userIds.map(Number))];
+        const found = new Map<number, CoreUserBasicData>();
+        for (let start = 0; start < ids.length; start += TOGETHER) {
+            const wanted = ids.slice(start, start + TOGETHER);
+            const keep = (users: CoreUserBasicData[]) => users.forEach((user) => found.set(Number(user.id), user));
+            keep(await this.getStored(wanted, site).catch(() => []));
+            const missing = wanted.filter((id) => !found.has(id));
+            keep(missing.length ? await this.readNamesAndPictures(missing, courseId, site) : []);
+        }
 
-        return site
-            .getDb()
-            .getRecord<CoreUserBasicData>(USERS_TABLE, { id: userId })
-            .catch(() => {
-                const info = site.getInfo();
-                if (!info?.fullname || Number(userId) !== site.getUserId()) {
-                    throw new CoreError();
-                }
+        // By the ids as they were given: some sites send them as texts.
+        return new Map(userIds.flatMap((id) => (found.has(Number(id)) ? [[id, found.get(Number(id))!]] : [])));
+    }
 
-                // Nobody has to meet themselves first.
-                return { id: site.getUserId(), fullname: info.fullname, profileimageurl: info.userpictureurl };
-            });
+    async getUserFromLocalDb(userId: number, siteId?: string): Promise<CoreUserBasicData> {
+        const [user] = await this.getStored([userId], await this.sites.getSite(siteId));
+        if (!user) {
+            throw new CoreError();
+        }
+
+        return user;
     }
 
     async invalidateUserCache(userId: number, siteId?: string): Promise<void> {
@@ -243,18 +252,14 @@ export class CoreUserProvider {
     async prefetchProfiles(userIds: readonly (number | string | null)[], courseId?: number, siteId?: string): Promise<void> {
         siteId = siteId || this.sites.getCurrentSiteId();
         const ids = new Set(userIds.map(Number).filter((id) => id > 0));
-        await Promise.all(
-            [...ids].map(async (id) => {
-                try {
-                    const { profileimageurl } = await this.getProfile(id, courseId, false, siteId);
-                    if (profileimageurl) {
-                        await this.filepool.addToQueueByUrl(siteId, profileimageurl);
-                    }
-                } catch (error) {
-                    this.logger.warn(`Ignore error when prefetching user ${id}`, error);
-                }
+        const profiles = await inParts([...ids], (id) =>
+            this.getProfile(id, courseId, false, siteId).catch((error: unknown) => {
+                this.logger.warn(`Ignore error when prefetching user ${id}`, error);
+
+                return {};
             }),
         );
+        await this.prefetchUserAvatars<'profileimageurl'>(profiles, 'profileimageurl', siteId);
     }
 
     /** Fetches the pictures whose addresses stand in a property of the entries. Never fails. */
@@ -356,6 +361,52 @@ export class CoreUserProvider {
 
     protected getParticipantsListCacheKey(courseId: number): string {
         return `${CoreUserProvider.ROOT_CACHE_KEY}list:${courseId}`;
+    }
+
+    private async getStored(userIds: number[], site: CoreSite): Promise<CoreUserBasicData[]> {
+        const stored = await site.getDb().getRecordsList<CoreUserBasicData>(USERS_TABLE, 'id', userIds);
+        const id = site.getUserId();
+        const { fullname, userpictureurl: profileimageurl } = site.getInfo() ?? {};
+        const isMissing = userIds.some((wanted) => Number(wanted) === id) && !stored.some((user) => user.id === id);
+
+        // Nobody has to meet themselves first.
+        return isMissing && fullname ? [...stored, { id, fullname, profileimageurl }] : stored;
+    }
+
+    private async readNamesAndPictures(
+        userIds: number[],
+        courseId: number | undefined,
+        site: CoreSite,
+    ): Promise<CoreUserProfile[]> {
+        const read = (course?: number) => this.readUsers(userIds, course, site, { shape: USERS_SHAPE, saveToCache: false });
+        const users = await read(courseId)
+            .catch((error) => {
+                // One who has left the course may make the site refuse all.
+                if (this.utils.isWebServiceError(error)) {
+                    return read();
+                }
+                throw error;
+            })
+            .catch((): CoreUserProfile[] => []);
+        this.keep(users, site.getId());
+
+        return users;
+    }
+
+    /** What they are in a course, or outside of all. */
+    private readUsers(
+        userIds: number[],
+        courseId: number | undefined,
+        site: CoreSite,
+        preSets: CoreSiteReadPreSets<CoreUserProfile[]>,
+    ): Promise<CoreUserProfile[]> {
+        return courseId && courseId !== site.getSiteHomeId()
+            ? site.read(
+                  'core_user_get_course_user_profiles',
+                  { userlist: userIds.map((userid) => ({ userid, courseid: courseId })) },
+                  preSets,
+              )
+            : site.read('core_user_get_users_by_field', { field: 'id', values: userIds }, preSets);
     }
 
     /** Stores users beside the work at hand, which does not depend on it. */

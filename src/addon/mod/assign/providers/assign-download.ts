@@ -130,7 +130,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         const rows = new Map(lists.flat().map((row) => [row.submitid, row]));
         const others = [...rows.values()].map(toOwner).filter(({ userId, isBlind }) => isBlind || userId !== own.userId);
         const [files] = await Promise.all([
-            inParts(others, AT_ONCE, (who) => this.downloadStatus(assign, who, options)),
+            inParts(others, (who) => this.downloadStatus(assign, who, options), AT_ONCE),
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
             this.downloadGrades(assign, others, options.siteId),
             !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
@@ -145,7 +145,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         if (await this.courseProvider.getModuleBasicGradeInfo(cmid, siteId)) {
             const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId, true);
             const named = whose.filter(({ isBlind }) => !isBlind);
-            await inParts(named, AT_ONCE, (who) => this.utils.ignoreErrors(read(who)));
+            await inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
         }
 
         return [];

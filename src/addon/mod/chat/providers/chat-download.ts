@@ -4,6 +4,7 @@ import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/act
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { CoreErrorRecord } from '@classes/error';
+import { inParts } from '@providers/utils/promises';
 
 import { AddonModChatProvider } from './chat';
 import type { AddonModChatChat, AddonModChatSession } from './records';
@@ -37,7 +38,8 @@ export class AddonModChatPrefetchHandler extends CoreCourseActivityDownload<Addo
                 this.chat.getSessions(chatId, groupId, true, options),
                 this.chat.getSessions(chatId, groupId, false, options),
             ]);
-            await Promise.all(all.map((session) => this.downloadSession(chatId, session, groupId, options)));
+            const people = await inParts(all, (session) => this.downloadSession(chatId, session, groupId, options));
+            await this.users.prefetchProfiles(people.flat(), options.courseId, options.siteId);
         } catch (error) {
             // What they may not see, they do not miss.
             if ((error as CoreErrorRecord | undefined)?.errorcode !== 'notingroup') {
@@ -46,14 +48,15 @@ export class AddonModChatPrefetchHandler extends CoreCourseActivityDownload<Addo
         }
     }
 
+    /** Gives who was there. */
     private async downloadSession(
         chatId: number,
         { sessionstart, sessionend, sessionusers }: AddonModChatSession,
         groupId: number,
         options: CoreCourseDownloadOptions,
-    ): Promise<void> {
+    ): Promise<number[]> {
         const messages = await this.chat.getSessionMessages(chatId, sessionstart, sessionend, groupId, options);
-        const people = new Set([...sessionusers, ...messages].map(({ userid }) => Number(userid)));
-        await this.users.prefetchProfiles([...people], options.courseId, options.siteId);
+
+        return [...sessionusers, ...messages].map(({ userid }) => Number(userid));
     }
 }

@@ -8,13 +8,14 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 import { AddonModDataProvider } from './data';
 import type { AddonModDataDatabase, AddonModDataEntry } from './records';
 
-/** How many things are asked for at once. */
-const PARALLEL = 20;
+/** Of how many entries ratings and comments come along: those that stand first, as each takes a request or two. */
+const DETAILED = 500;
 
 /** Downloads databases with all their entries. */
 @Service()
@@ -104,25 +105,14 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
     ): Promise<void> {
         const site = await this.sites.getSite(options.siteId);
         const hasComments = comments && !this.comments.areCommentsDisabledInSite(site);
-        for (let index = 0; (assessed || hasComments) && index < entries.length; index += PARALLEL) {
-            await Promise.all(
-                entries
-                    .slice(index, index + PARALLEL)
-                    .flatMap((entry) => [
-                        assessed && this.databases.getEntry(id, entry.id, options),
-                        hasComments &&
-                            this.comments.getComments(
-                                'module',
-                                coursemodule,
-                                'mod_data',
-                                entry.id,
-                                'database_entry',
-                                0,
-                                options.siteId,
-                            ),
-                    ]),
-            );
-        }
+        const detailed = entries.slice(0, DETAILED).map((entry) => entry.id);
+        await Promise.all([
+            assessed && inParts(detailed, (entryId) => this.databases.getEntry(id, entryId, options)),
+            hasComments &&
+                inParts(detailed, (entryId) =>
+                    this.comments.getComments('module', coursemodule, 'mod_data', entryId, 'database_entry', 0, options.siteId),
+                ),
+        ]);
     }
 }
 

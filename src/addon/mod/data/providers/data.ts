@@ -4,6 +4,7 @@ import { CoreCourseActivityRecords } from '@core/activity/classes/activity-recor
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { readPages } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
@@ -119,14 +120,13 @@ export class AddonModDataProvider {
 
     /** Every entry that the user may see in a group. */
     async fetchAllEntries(dataId: number, options: AddonModDataReadOptions = {}): Promise<AddonModDataEntry[]> {
-        const all: AddonModDataEntry[] = [];
-        for (let page = 0; ; page++) {
-            const { entries, totalcount } = await this.getEntries(dataId, { ...options, page });
-            all.push(...entries);
-            if (!entries.length || (page + 1) * (options.perPage ?? AddonModDataProvider.PER_PAGE) >= totalcount) {
-                return all;
-            }
-        }
+        const { perPage = AddonModDataProvider.PER_PAGE } = options;
+        const pages = await readPages(
+            (page) => this.getEntries(dataId, { ...options, page }),
+            ({ totalcount }) => (perPage > 0 ? Math.ceil(totalcount / perPage) : 1),
+        );
+
+        return pages.flatMap(({ entries }) => entries);
     }
 
     /** Looks for a text, or for what is wanted of single fields. */

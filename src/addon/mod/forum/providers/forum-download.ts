@@ -94,8 +94,10 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
         discussions: AddonModForumDiscussion[],
         options: CoreActivityWSOptions,
     ): Promise<{ posts: AddonModForumPost[]; ratings: (CoreRatingInfo | undefined)[] }> {
-        const answers = await inParts(discussions, AT_ONCE, ({ discussion }) =>
-            this.forums.getDiscussionPosts(discussion, options),
+        const answers = await inParts(
+            discussions,
+            ({ discussion }) => this.forums.getDiscussionPosts(discussion, options),
+            AT_ONCE,
         );
 
         return { posts: answers.flatMap((answer) => answer.posts), ratings: answers.map(({ ratinginfo }) => ratinginfo) };

@@ -7,14 +7,12 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { BROWSE_BY_LETTER, getBrowseModes } from './browse-modes';
 import { AddonModGlossaryProvider } from './glossary';
 import type { AddonModGlossaryEntry, AddonModGlossaryGlossary } from './records';
-
-/** How many comments are asked for at once. */
-const PARALLEL = 20;
 
 /** Downloads glossaries with all their entries, in every order that they are browsed in. */
 @Service()
@@ -76,15 +74,9 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
         if (!allowcomments || this.comments.areCommentsDisabledInSite(await this.sites.getSite(siteId))) {
             return;
         }
-        for (let index = 0; index < entries.length; index += PARALLEL) {
-            await Promise.all(
-                entries
-                    .slice(index, index + PARALLEL)
-                    .map(({ id }) =>
-                        this.comments.getComments('module', coursemodule, 'mod_glossary', id, 'glossary_entry', 0, siteId),
-                    ),
-            );
-        }
+        await inParts(entries, ({ id }) =>
+            this.comments.getComments('module', coursemodule, 'mod_glossary', id, 'glossary_entry', 0, siteId),
+        );
     }
 
     private async getFilesOf(entries: AddonModGlossaryEntry[], siteId: string): Promise<CoreWSExternalFile[]> {

@@ -4,6 +4,7 @@ import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { readPages } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 
@@ -19,9 +20,6 @@ import type {
 
 const GET_ENTRY = 'mod_glossary_get_entry_by_id';
 const ENTRY = { id: 0, glossaryid: 0, concept: '', definition: '' } as const;
-
-/** How many pages of a list are asked for at once when all are needed. */
-const PARALLEL = 4;
 
 /** How much of a definition a list holds, to the end of a formula that begins there. It shows two lines. */
 const SUMMARY = /^(?:\\\([^]*?\\\)|\\\[[^]*?\\\]|\$\$[^]*?\$\$|[^]){0,160}/;
@@ -99,16 +97,12 @@ export class AddonModGlossaryProvider {
         listing: AddonModGlossaryListing,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModGlossaryEntry[]> {
-        const first = await this.getEntries(glossaryId, listing, 0, options);
-        const pages = Math.ceil(Number(first.count) / AddonModGlossaryProvider.LIMIT_ENTRIES);
-        const entries = [...first.entries];
-        for (let page = 1; page < pages; page += PARALLEL) {
-            const numbers = Array.from({ length: Math.min(PARALLEL, pages - page) }, (_, index) => page + index);
-            const answers = await Promise.all(numbers.map((number) => this.getEntries(glossaryId, listing, number, options)));
-            entries.push(...answers.flatMap((answer) => answer.entries));
-        }
+        const pages = await readPages(
+            (page) => this.getEntries(glossaryId, listing, page, options),
+            ({ count }) => Math.ceil(Number(count) / AddonModGlossaryProvider.LIMIT_ENTRIES),
+        );
 
-        return entries;
+        return pages.flatMap(({ entries }) => entries);
     }
 
     async getAllCategories(glossaryId: number, options?: CoreActivityWSOptions): Promise<AddonModGlossaryCategory[]> {

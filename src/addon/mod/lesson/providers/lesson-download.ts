@@ -14,8 +14,6 @@ import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
 import type { AddonModLessonLessonRecord } from './records';
 
-const RETAKES_AT_ONCE = 10;
-
 /** Downloads a lesson with all of its pages, and what the learner has done in it. */
 @Service()
 export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<AddonModLessonLessonRecord> {
@@ -124,7 +122,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const shown = pages.filter(
             ({ page }) => Number(page.type) === LessonPageType.question || Number(page.qtype) === LessonPageKind.branchTable,
         );
-        const contents = await Promise.all(shown.map(({ page }) => this.lessons.getPageData(lesson, page.id, withPassword)));
+        const contents = await inParts(shown, ({ page }) => this.lessons.getPageData(lesson, page.id, withPassword));
         const answerFiles = contents.flatMap(({ answers }) =>
             answers.flatMap(({ answerfiles = [], responsefiles = [] }) => [...answerfiles, ...responsefiles]),
         );
@@ -165,9 +163,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
     /** What learners have answered. Some sites do not let them see it. */
     private async downloadOwnRetakes(id: number, count: number, options: CoreCourseDownloadOptions): Promise<void> {
         const retakes = Array.from({ length: count }, (_, number) => number);
-        await inParts(retakes, RETAKES_AT_ONCE, (number) =>
-            this.utils.ignoreErrors(this.lessons.getUserRetake(id, number, options)),
-        );
+        await inParts(retakes, (number) => this.utils.ignoreErrors(this.lessons.getUserRetake(id, number, options)));
     }
 
     private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {
@@ -176,9 +172,13 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const overviews = await Promise.all(
             [...groupIds].map((groupId) => this.lessons.getRetakesOverview(id, { ...options, groupId })),
         );
-        const retakes = (overviews[0]?.students ?? []).flatMap((student) =>
-            student.attempts.map((retake) => ({ userId: student.id, number: retake.try })),
+        // Teachers who see only some groups are told of one at a time. Some learners are in several.
+        const students = new Map(
+            overviews.flatMap((overview) => overview?.students ?? []).map((student) => [student.id, student]),
         );
-        await Promise.all(retakes.map(({ number, userId }) => this.lessons.getUserRetake(id, number, { userId, ...options })));
+        const retakes = [...students.values()].flatMap(({ id: userId, attempts }) =>
+            attempts.map((retake) => ({ userId, number: retake.try })),
+        );
+        await inParts(retakes, ({ number, userId }) => this.lessons.getUserRetake(id, number, { userId, ...options }));
     }
 }

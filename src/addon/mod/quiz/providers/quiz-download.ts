@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { inParts } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreWSError } from '@providers/ws';
@@ -13,6 +14,9 @@ import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizHelperProvider, AddonModQuizPreflight } from './quiz-helper';
 import { AddonModQuizSyncProvider, AddonModQuizSyncResult } from './quiz-sync';
 import type { AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
+
+/** How many attempts are read at the same time. Each page of one is a request. */
+const ATTEMPTS_AT_ONCE = 2;
 
 /** Downloads quizzes that can be taken offline, with an attempt to go on with: a new one, if there is none. */
 @Service()
@@ -140,7 +144,11 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         ]);
         const [files] = await Promise.all([
             this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
-            ...attempts.map((attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options)),
+            inParts(
+                attempts,
+                (attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options),
+                ATTEMPTS_AT_ONCE,
+            ),
         ]);
         if (!isUpdate) {
             void this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));
@@ -161,7 +169,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         const finished = attempts.filter(({ state }) => this.quizzes.isAttemptFinished(state));
         await Promise.all([
             this.attempts.getAttemptsFeedbackFiles(quiz, finished, options),
-            ...finished.map((attempt) => this.attempts.prefetchAttempt(quiz, attempt, {}, options)),
+            inParts(finished, (attempt) => this.attempts.prefetchAttempt(quiz, attempt, {}, options), ATTEMPTS_AT_ONCE),
         ]);
     }
 

@@ -7,6 +7,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { inParts } from '@providers/utils/promises';
 
 import type { AddonModScormRecord } from './records';
 import { AddonModScormProvider } from './scorm';
@@ -139,7 +140,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         await Promise.all([
             // With what a new one begins stands there too, if there is none yet.
             this.scorms.getScormUserDataOnline(scormId, count, options),
-            ...earlier.map((attempt) => this.scorms.getScormUserDataOnline(scormId, attempt, options).catch(() => undefined)),
+            inParts(earlier, (attempt) => this.scorms.getScormUserDataOnline(scormId, attempt, options).catch(() => undefined)),
         ]);
     }
 

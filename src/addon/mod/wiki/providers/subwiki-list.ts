@@ -37,16 +37,9 @@ export class AddonModWikiSubwikiList {
 
     /** The names of those who have a wiki of their own. A name that cannot be read keeps nobody from the wiki. */
     async loadNames(subwikis: AddonModWikiSubwiki[], courseId: number, siteId: string): Promise<Map<number, string>> {
-        const ids = [...new Set(subwikis.flatMap(({ userid }) => userid || []))];
+        const ids = subwikis.flatMap(({ userid }) => userid || []);
+        const people = await this.users.getNamesAndPictures(ids, courseId, siteId);
 
-        return new Map(
-            await Promise.all(
-                ids.map(async (id): Promise<[number, string]> => {
-                    const user = await this.users.getProfile(id, courseId, true, siteId).catch(() => undefined);
-
-                    return [id, user?.fullname || this.translate.instant('addon.mod_wiki.unknownname')];
-                }),
-            ),
-        );
+        return new Map(ids.map((id) => [id, people.get(id)?.fullname || this.translate.instant('addon.mod_wiki.unknownname')]));
     }
 }

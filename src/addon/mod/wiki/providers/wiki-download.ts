@@ -6,14 +6,12 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModWikiSubwikiPage, AddonModWikiWiki } from './records';
 import { AddonModWikiSubwikiList } from './subwiki-list';
 import { AddonModWikiProvider } from './wiki';
-
-/** How many pages are asked for at once. */
-const PARALLEL = 20;
 
 /** Downloads wikis: all pages that the user may read, and their files. */
 @Service()
@@ -93,16 +91,12 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
     private async downloadPages(pages: AddonModWikiSubwikiPage[], options: CoreCourseDownloadOptions): Promise<void> {
         const times = await this.getEarlierTimes(options);
         const { PreferCache, OnlyNetwork } = CoreSitesReadingStrategy;
-        for (let index = 0; index < pages.length; index += PARALLEL) {
-            await Promise.all(
-                pages.slice(index, index + PARALLEL).map(({ id, timemodified }) =>
-                    this.wikis.getPageContents(id, {
-                        ...options,
-                        readingStrategy: times[id] === timemodified ? PreferCache : OnlyNetwork,
-                    }),
-                ),
-            );
-        }
+        await inParts(pages, ({ id, timemodified }) =>
+            this.wikis.getPageContents(id, {
+                ...options,
+                readingStrategy: times[id] === timemodified ? PreferCache : OnlyNetwork,
+            }),
+        );
     }
 
     /** When the pages had been changed that the last download read, by their ids. */
@@ -117,12 +111,12 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
     private async getWikiPages(wikiId: number, options: CoreActivityWSOptions): Promise<AddonModWikiSubwikiPage[]> {
         const subwikis = await this.wikis.getSubwikis(wikiId, options);
 
-        return (await Promise.all(subwikis.map((subwiki) => this.wikis.getSubwikiPages(subwiki, options)))).flat();
+        return (await inParts(subwikis, (subwiki) => this.wikis.getSubwikiPages(subwiki, options))).flat();
     }
 
     private async getWikiFiles(wikiId: number, options: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
         const subwikis = await this.wikis.getSubwikis(wikiId, options);
 
-        return (await Promise.all(subwikis.map((subwiki) => this.wikis.getSubwikiFiles(subwiki, options)))).flat();
+        return (await inParts(subwikis, (subwiki) => this.wikis.getSubwikiFiles(subwiki, options))).flat();
     }
 }

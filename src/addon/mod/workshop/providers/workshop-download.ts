@@ -6,12 +6,16 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { canAssess, canSubmit } from '../classes/work';
 import { WorkshopPhase } from '../constants';
 import type { AddonModWorkshopAssessment, AddonModWorkshopData, AddonModWorkshopSubmission } from './records';
 import { AddonModWorkshopProvider } from './workshop';
+
+/** How many works are asked about at the same time. Each has several assessments, which are two requests each. */
+const WORKS_AT_ONCE = 5;
 
 const filesOf = ({ contentfiles = [], attachmentfiles = [] }: AddonModWorkshopSubmission): CoreWSExternalFile[] => [
     ...contentfiles,
@@ -74,12 +78,12 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
             seesAll && this.downloadReport(workshop, options),
         ]);
         const [toAssess, received] = await Promise.all([
-            Promise.all(given.map(({ submissionid }) => this.workshops.getSubmission(id, submissionid, options))),
+            inParts(given, ({ submissionid }) => this.workshops.getSubmission(id, submissionid, options)),
             // Authors see them once the workshop is closed.
             seesAll || phase === WorkshopPhase.closed
-                ? Promise.all(submissions.map((submission) => this.downloadAssessments(id, submission, options)))
+                ? inParts(submissions, (submission) => this.downloadAssessments(id, submission, options), WORKS_AT_ONCE)
                 : [],
-            Promise.all(given.map((assessment) => this.workshops.getAssessmentForm(id, assessment.id, options))),
+            inParts(given, (assessment) => this.workshops.getAssessmentForm(id, assessment.id, options)),
         ]);
         const people = [...submissions, ...toAssess].map(({ authorid }) => authorid);
         await this.users.prefetchProfiles(people, options.courseId, options.siteId);

@@ -4,6 +4,7 @@ import { CoreSite } from '@providers/site';
 import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { readPages } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
@@ -185,14 +186,12 @@ export class AddonModWorkshopProvider {
 
     /** All rows of the report for a group. */
     async fetchAllGradeReports(workshopId: number, options: AddonModWorkshopListOptions): Promise<AddonModWorkshopReportRow[]> {
-        const rows: AddonModWorkshopReportRow[] = [];
-        for (let page = 0, total = 1; page * REPORT_PAGE_SIZE < total; page++) {
-            const { grades, totalcount } = await this.getGradesReport(workshopId, { ...options, page });
-            rows.push(...grades);
-            total = totalcount;
-        }
+        const pages = await readPages(
+            (page) => this.getGradesReport(workshopId, { ...options, page }),
+            ({ totalcount }) => Math.ceil(totalcount / REPORT_PAGE_SIZE),
+        );
 
-        return rows;
+        return pages.flatMap(({ grades }) => grades);
     }
 
     async getSubmissionAssessments(

@@ -17,8 +17,10 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import type { CoreUserBasicData } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -30,13 +32,6 @@ import { isSet } from '../../classes/flag';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type { AddonModLessonAttemptsOverview, AddonModLessonLessonRecord } from '../../providers/records';
 
-interface Student {
-    id: number;
-    fullname: string;
-    grade: string;
-    picture?: string;
-}
-
 /** What the learners of a group did in a lesson. */
 @Component({
     selector: 'addon-mod-lesson-reports',
@@ -46,6 +41,7 @@ interface Student {
     imports: [
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonItem,
@@ -66,8 +62,10 @@ export class AddonModLessonReportsComponent {
     protected readonly screen = new CoreContentScreen(() => this.fetch());
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
     protected readonly groupId = signal(0);
-    protected readonly students = signal<Student[]>([]);
     protected readonly overview = signal<AddonModLessonAttemptsOverview | undefined>(undefined);
+    protected readonly students = computed(() => this.overview()?.students ?? []);
+    /** By their ids. Nobody waits for pictures to read names. */
+    protected readonly people = signal<ReadonlyMap<number, CoreUserBasicData>>(new Map());
     protected readonly facts = computed(() => this.describe(this.overview()));
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -119,25 +117,25 @@ export class AddonModLessonReportsComponent {
     }
 
     protected openRetakes(userId: number): void {
-        void this.nav?.push('AddonModLessonUserRetakePage', { lessonId: this.lesson().id, courseId: this.courseId(), userId });
+        const params = { lessonId: this.lesson().id, courseId: this.courseId(), userId, group: this.groupId() };
+        void this.nav?.push('AddonModLessonUserRetakePage', params);
     }
 
     private async setGroup(groupId: number): Promise<void> {
         const { coursemodule: cmId, id } = this.lesson();
         const overview = await this.lessons.getRetakesOverview(id, { cmId, groupId, siteId: this.siteId });
-        const students = await Promise.all(
-            (overview?.students ?? []).map(async ({ bestgrade, fullname, id: userId }) => {
-                const profile = await this.users.getProfile(userId, this.courseId(), true, this.siteId).catch(() => undefined);
-
-                return { id: userId, fullname, grade: this.toPercent(bestgrade), picture: profile?.profileimageurl };
-            }),
-        );
         this.groupId.set(groupId);
         this.overview.set(overview);
-        this.students.set(students);
+        void this.readPeople();
     }
 
-    private toPercent(grade: number): string {
+    private async readPeople(): Promise<void> {
+        const ids = this.students().map(({ id }) => id);
+        const found = await this.users.getNamesAndPictures(ids, this.courseId(), this.siteId);
+        this.people.update((people) => new Map([...people, ...found]));
+    }
+
+    protected toPercent(grade: number): string {
         return this.translate.instant('core.percentagenumber', { $a: this.texts.roundToDecimals(grade) });
     }
 

@@ -12,6 +12,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -26,6 +27,7 @@ import { AddonModLessonReportAnswer, answerPageIsQuestion, readAnswer } from '..
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type {
     AddonModLessonAttemptsOverviewRetake,
+    AddonModLessonAttemptsOverviewStudent,
     AddonModLessonLessonRecord,
     AddonModLessonUserRetakePageRecord,
 } from '../../providers/records';
@@ -70,6 +72,8 @@ export class AddonModLessonUserRetakePage implements OnInit {
     readonly courseId = input.required({ transform: Number });
     /** The current user if absent. */
     readonly userId = input<number>();
+    /** The group in whose reports the user was found; 0 for all participants. */
+    readonly group = input<number>();
     /** Counted from 0; the last one if absent. */
     readonly retake = input<number>();
 
@@ -83,6 +87,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
     /** What the retake came to, if it was finished. */
     protected readonly facts = signal<string[]>([]);
 
+    private readonly groups = inject(CoreGroupsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
@@ -171,8 +176,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
         if (!isSet(access.canviewreports) && userId === own) {
             return this.describeOwn(access.attemptscount);
         }
-        const overview = await this.lessons.getRetakesOverview(id, options);
-        const student = overview?.students?.find((entry) => Number(entry.id) === Number(userId));
+        const student = await this.findStudent(id, userId, options);
         if (!student?.attempts.length) {
             const name = student ? 'cannotfindattempt' : 'cannotfinduser';
             throw CoreWSError.refused(this.translate.instant(`addon.mod_lesson.${name}`));
@@ -186,6 +190,32 @@ export class AddonModLessonUserRetakePage implements OnInit {
             picture: profile?.profileimageurl,
             retakes: student.attempts.map((retake) => ({ try: retake.try, label: this.getRetakeLabel(retake) })),
         };
+    }
+
+    /** Teachers who see only some groups are told of one at a time, and links do not say which one it is. */
+    private async findStudent(
+        id: number,
+        userId: number,
+        options: { cmId: number; siteId: string },
+    ): Promise<AddonModLessonAttemptsOverviewStudent | undefined> {
+        const find = async (groupId?: number) => {
+            const overview = await this.lessons.getRetakesOverview(id, { ...options, groupId });
+
+            return overview?.students?.find((entry) => Number(entry.id) === Number(userId));
+        };
+        const student = await find(this.group());
+        if (student || this.group()) {
+            return student;
+        }
+        const { defaultGroupId, groups } = await this.groups.getActivityGroupInfo(options.cmId, false, undefined, options.siteId);
+        for (const group of defaultGroupId ? groups : []) {
+            const found = await find(group.id);
+            if (found) {
+                return found;
+            }
+        }
+
+        return undefined;
     }
 
     /** Learners may see what they did, but no list of retakes. */

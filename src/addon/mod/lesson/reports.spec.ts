@@ -1,0 +1,107 @@
+import { TestBed } from '@angular/core/testing';
+
+import { GroupMode } from '@core/course/providers/groups-constants';
+import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
+
+import { AddonModLessonReportsComponent } from './components/reports/reports';
+import { AddonModLessonModule } from './lesson.module';
+import { AddonModLessonUserRetakePage } from './pages/user-retake/user-retake';
+import { AddonModLessonProvider } from './providers/lesson';
+import { AddonModLessonPrefetchHandler } from './providers/lesson-download';
+import type { AddonModLessonUserRetakeResult } from './providers/records';
+
+const LESSON = 'Completing the square, step by step';
+const [MORNING, AFTERNOON] = [31, 32];
+
+describe('Reports of lessons', () => {
+    const tests = useActivities(AddonModLessonModule, TestStackModule);
+    const lessons = () => TestBed.inject(AddonModLessonProvider);
+
+    const describeMany = (count: number, tries: number) => ({
+        numofattempts: count * tries,
+        students: Array.from({ length: count }, (_, index) => ({
+            id: 5000 + index,
+            fullname: `Learner ${index}`,
+            bestgrade: 50,
+            attempts: Array.from({ length: tries }, (_value, number) => ({
+                try: number,
+                grade: 50,
+                timestart: 1,
+                timeend: 2,
+                end: 2,
+            })),
+        })),
+    });
+
+    const openReports = async () => {
+        const { course, id } = await tests.getModule(LESSON);
+        const lesson = await lessons().getLesson(course!, id);
+        const fixture = TestBed.createComponent(AddonModLessonReportsComponent);
+        fixture.componentRef.setInput('lesson', lesson);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+
+        return () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('ion-item')];
+    };
+
+    it('list hundreds of learners without waiting for their pictures, which few requests bring', async () => {
+        await logIn(tests.site.url, 'teacher');
+        vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(120, 1));
+        tests.site.control.fail('stall', 'core_user_get_course_user_profiles');
+        tests.site.control.forgetRequests();
+        const findRows = await openReports();
+        await vi.waitFor(() => expect(findRows()).toHaveLength(120));
+        await vi.waitFor(() => expect(tests.site.control.calls()).toContain('core_user_get_course_user_profiles'));
+        expect(tests.site.control.calls().filter((name) => name.startsWith('core_user_get')).length).toBeLessThan(4);
+    });
+
+    it('are downloaded a few retakes at a time', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const module = await tests.getModule(LESSON);
+        vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(100, 2));
+        let [running, most] = [0, 0];
+        const read = vi.spyOn(lessons(), 'getUserRetake').mockImplementation(async () => {
+            most = Math.max(most, ++running);
+            await Promise.resolve();
+            running--;
+
+            return { answerpages: [], userstats: {} } as unknown as AddonModLessonUserRetakeResult;
+        });
+        await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course!);
+        expect(read).toHaveBeenCalledTimes(200);
+        expect(most).toBeLessThan(30);
+    });
+
+    it('open for a teacher who sees only their own groups, also without a connection', async () => {
+        const { control, url } = tests.site;
+        const module = await tests.getModule(LESSON);
+        control.changeModule(module.id, { groupmode: GroupMode.separate });
+        control.limitToGroups('teacher', [MORNING, AFTERNOON]);
+        const lessonId = Number(module.instance);
+        await control.act('student', 'mod_lesson_launch_attempt', { lessonid: lessonId });
+        await control.act('member2', 'mod_lesson_launch_attempt', { lessonid: lessonId });
+        await logIn(url, 'teacher');
+
+        const findShown = async (userId: number, group?: number) => {
+            const fixture = TestBed.createComponent(AddonModLessonUserRetakePage);
+            Object.entries({ lessonId, courseId: module.course, userId, group }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['loaded']());
+
+            return fixture.componentInstance['student']()?.id;
+        };
+        expect(await findShown(12, AFTERNOON)).toBe(12);
+        // Links name no group.
+        expect(await findShown(12)).toBe(12);
+
+        await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course!);
+        setOnline(false);
+        expect(await findShown(2, MORNING)).toBe(2);
+        expect(await findShown(12, AFTERNOON)).toBe(12);
+    });
+});
