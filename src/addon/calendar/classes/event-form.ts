@@ -3,6 +3,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
 import { CoreEditorChanges, findChoices, findValidChoices, readChanges } from '@core/editor/classes/choices-draft';
+import { findChanges } from '@providers/utils/changes';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import {
@@ -30,6 +31,24 @@ const SETS = [
     ['timestart', 'timedurationuntil'],
     ['eventtype', 'courseid', 'categoryid', 'groupcourseid', 'groupid'],
 ];
+
+const toFields = (data: AddonCalendarEventFormData) => ({
+    name: data.name,
+    timestart: toInput(data.timestart),
+    eventtype: data.eventtype,
+    courseid: data.courseid ?? null,
+    groupcourseid: data.groupcourseid ?? null,
+    groupid: data.groupid ?? null,
+    categoryid: data.categoryid ?? null,
+    description: data.description,
+    location: data.location,
+    duration: data.duration,
+    timedurationuntil: toInput(data.timedurationuntil ?? data.timestart + 3600),
+    timedurationminutes: data.timedurationminutes ?? null,
+    repeat: !!data.repeats,
+    repeats: data.repeats ?? 2,
+    repeateditall: data.repeateditall ?? true,
+});
 
 /** What people fill in about an event. To be made in a field. */
 export class AddonCalendarEventForm {
@@ -107,23 +126,16 @@ export class AddonCalendarEventForm {
         this.repeatid = data.repeatid;
         this.filtered = data.filtered;
         this.shown = data.shown;
-        this.group.patchValue({
-            name: data.name,
-            timestart: toInput(data.timestart),
-            eventtype: data.eventtype,
-            courseid: data.courseid ?? null,
-            groupcourseid: data.groupcourseid ?? null,
-            groupid: data.groupid ?? null,
-            categoryid: data.categoryid ?? null,
-            description: data.description,
-            location: data.location,
-            duration: data.duration,
-            timedurationuntil: toInput(data.timedurationuntil ?? data.timestart + 3600),
-            timedurationminutes: data.timedurationminutes ?? null,
-            repeat: !!data.repeats,
-            repeats: data.repeats ?? 2,
-            repeateditall: data.repeateditall ?? true,
-        });
+        this.group.patchValue(toFields(data));
+    }
+
+    /** Takes what the site has now for its ground. What the user has changed stays. */
+    takeCurrent(current: AddonCalendarEventFormData): void {
+        const { shown, ...written } = this.getData();
+        if (shown) {
+            this.fill({ ...current, ...findChanges(shown, written).changes, shown: current });
+            this.start = { ...this.start, ...toFields(current) };
+        }
     }
 
     /** What counts of the fields: a group says nothing of an event that is for a course. */

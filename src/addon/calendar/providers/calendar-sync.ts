@@ -248,7 +248,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     }
 
     /** What the form would begin with. */
-    private readForm(event: AddonCalendarEvent): AddonCalendarEventFormData {
+    readForm(event: AddonCalendarEvent): AddonCalendarEventFormData {
         const form = runInInjectionContext(this.injector, () => new AddonCalendarEventForm());
         form.fillWithEvent(event, this.helper.getTexts(event), this.helper.getEventType(event));
         const { shown: _, ...data } = form.getData();

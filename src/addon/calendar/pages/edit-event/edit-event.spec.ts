@@ -147,6 +147,36 @@ describe('An event that was begun', () => {
         await vi.waitUntil(() => third.controls.location.value === 'The lake');
         expect(read(third)).toEqual([-1, 1]);
     });
+
+    it('is saved after all when the user has been told that it was changed elsewhere meanwhile', async () => {
+        const sync = TestBed.inject(AddonCalendarSyncProvider);
+        const hour = Math.floor(Date.now() / 3600000) * 3600;
+        const swim = { name: 'Swim', eventtype: 'user', description: '', location: '', duration: 0, timestart: hour } as const;
+        await sync.submitEvent(undefined, swim, tests.siteId);
+        const date = new Date(hour * 1000);
+        const day = { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() };
+        const readSite = async () => {
+            const answer = await tests.site.control.act('student', 'core_calendar_get_calendar_day_view', day);
+
+            return (answer as { events: AddonCalendarEvent[] }).events.find(({ name }) => name === 'Swim')!;
+        };
+        const { id } = await readSite();
+        const first = await open(id);
+        first.enter('#addon-calendar-start', dayjs((hour + 7200) * 1000).format('YYYY-MM-DDTHH:mm'));
+        const moved = { ...swim, timestart: hour + 3600, location: 'The lake' };
+        await TestBed.inject(AddonCalendarProvider).submitEventOnline(id, moved, tests.siteId);
+
+        await first.screen['save']();
+        expect(await readSite()).toMatchObject({ timestart: hour + 3600 });
+        expect(first.controls.location.value).toBe('The lake');
+        expect(first.screen['form'].getData().timestart).toBe(hour + 7200);
+        first.fixture.destroy();
+
+        const again = await open(id);
+        await vi.waitUntil(() => again.screen['form'].getData().timestart === hour + 7200);
+        await again.screen['save']();
+        expect(await readSite()).toMatchObject({ timestart: hour + 7200, location: 'The lake' });
+    });
 });
 
 describe('The form of events on a slow site', () => {

@@ -242,9 +242,22 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             await this.close();
         } catch (error) {
             this.unsaved.refused();
+            if (this.utils.isWebServiceError(error) && !this.isNew()) {
+                await this.utils.ignoreErrors(this.takeCurrent());
+            }
             this.screen.showError(error, 'addon.calendar.errorsave');
         } finally {
             loading.dismiss();
+        }
+    }
+
+    /** Whoever has been told that others have changed the event may save all the same. */
+    private async takeCurrent(): Promise<void> {
+        const options = { siteId: this.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        this.form.takeCurrent(this.sync.readForm(await this.calendar.getEvent(this.eventId()!, options)));
+        this.choicesDraft.changed();
+        if (this.form.controls.eventtype.value === 'group') {
+            await this.loadGroups();
         }
     }
 
