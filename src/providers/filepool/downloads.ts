@@ -179,6 +179,7 @@ export class CoreFilepoolDownloads {
                 path: file.path,
                 extension: file.extension,
                 copies: copies.length ? JSON.stringify(copies) : undefined,
+                size: (await this.files.getSize(file)) * (copies.length + 1),
             };
             await this.store.addFileToPool(siteId, fileId, data, links);
         } catch (error) {

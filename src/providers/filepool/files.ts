@@ -1,12 +1,14 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';
+import { inOneGo } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -21,6 +23,7 @@ import {
     CoreFilepoolCopy,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
+    CoreFilepoolMeasuredFile,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
     CoreFilepoolSharedFile,
@@ -44,6 +47,7 @@ export class CoreFilepoolFiles {
     private readonly downloads = inject(CoreFilepoolDownloads);
     private readonly queue = inject(CoreFilepoolQueue);
     private readonly notices = inject(CoreFilepoolNotices);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -55,6 +59,14 @@ export class CoreFilepoolFiles {
 
     /** Sizes of remote files in bytes. */
     private readonly sizeCache = new Map<string, number>();
+    /** What was measured, and is about to be noted. */
+    private measured: CoreFilepoolMeasuredFile[] = [];
+    private readonly saveSizes = inOneGo(() => {
+        const { measured } = this;
+        this.measured = [];
+
+        return this.store.setSizes(measured);
+    });
     /** A text may hold thousands of images. */
     private readonly sizeChecks = new CoreQueueRunner(4);
 
@@ -359,16 +371,17 @@ export class CoreFilepoolFiles {
         );
     }
 
-    /** In bytes on the disk; files that are gone count nothing. */
+    /** In bytes on the disk. */
     async getFilesSizeByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
-        return this.measure(await this.store.getFilesByComponent(siteId, component, componentId));
+        return this.measure(siteId, await this.store.getFilesByComponent(siteId, component, componentId));
     }
 
     async getSharedFiles(siteId: string, owners: readonly CoreFilepoolComponentLink[]): Promise<CoreFilepoolSharedFile[]> {
         const getKey = ({ component, componentId }: CoreFilepoolComponentLink) => `${component}#${componentId}`;
         const indexes = new Map(owners.map((owner, index) => [getKey(owner), index]));
         const users = new Map<string, number[]>();
-        for (const link of await this.store.getSharedLinks(siteId)) {
+        const links = await this.readings.read(`links/${siteId}`, () => this.store.getSharedLinks(siteId));
+        for (const link of links) {
             const index = indexes.get(getKey(link));
             if (index !== undefined) {
                 users.set(link.fileId, [...(users.get(link.fileId) ?? []), index]);
@@ -381,16 +394,29 @@ export class CoreFilepoolFiles {
                 .map(async ([fileId, found]) => {
                     const entry = await this.store.findFile(siteId, fileId);
 
-                    return { size: entry ? await this.measure([entry]) : 0, owners: found };
+                    return { size: entry ? await this.measure(siteId, [entry]) : 0, owners: found };
                 }),
         );
     }
 
-    private async measure(entries: readonly CoreFilepoolFileEntry[]): Promise<number> {
-        const paths = entries.flatMap((entry) => this.store.getPaths(entry));
-        const sizes = await Promise.all(paths.map((path) => this.files.getFileSize(path).catch(() => 0)));
+    /** Opens only files that never were measured: a device may hold many thousands. */
+    private async measure(siteId: string, entries: readonly CoreFilepoolFileEntry[]): Promise<number> {
+        const sizes = entries.map(async (entry) => {
+            if (typeof entry.size === 'number') {
+                return entry.size;
+            }
+            const places = this.store.getPaths(entry).map((path) => this.files.getFileSize(path).catch(() => undefined));
+            const found = await Promise.all(places);
+            const size = sum(found.map((place = 0) => place));
+            if (!found.includes(undefined)) {
+                this.measured.push({ siteId, fileId: entry.fileId, size });
+                void this.saveSizes();
+            }
 
-        return sizes.reduce((sum, size) => sum + size, 0);
+            return size;
+        });
+
+        return sum(await Promise.all(sizes));
     }
 
     // ----
@@ -454,3 +480,5 @@ export class CoreFilepoolFiles {
         }
     }
 }
+
+const sum = (sizes: readonly number[]): number => sizes.reduce((total, size) => total + size, 0);

@@ -36,7 +36,7 @@ export const queueSchema: CoreAppSchema = {
 
 export const filepoolSchema: CoreSiteSchema = {
     name: 'CoreFilepoolProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: FILES_TABLE,
@@ -52,6 +52,7 @@ export const filepoolSchema: CoreSiteSchema = {
                 { name: 'path', type: 'TEXT', notNull: true },
                 { name: 'extension', type: 'TEXT' },
                 { name: 'copies', type: 'TEXT' },
+                { name: 'size', type: 'INTEGER' },
             ],
         },
         {
@@ -79,5 +80,8 @@ export const filepoolSchema: CoreSiteSchema = {
             ],
         },
     ],
-    migrate: (db) => db.execute(`CREATE INDEX IF NOT EXISTS ${LINKS_TABLE}_file ON ${LINKS_TABLE} (fileId)`),
+    migrate: async (db) => {
+        await db.execute(`CREATE INDEX IF NOT EXISTS ${LINKS_TABLE}_file ON ${LINKS_TABLE} (fileId)`);
+        await db.addColumn(FILES_TABLE, 'size', 'INTEGER');
+    },
 };

@@ -28,6 +28,7 @@ import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConstants } from '@singletons/constants';
@@ -74,6 +75,7 @@ export class AddonStorageManagerCoursesStoragePage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly nav = inject(NavController);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly readings = inject(CoreSharedReadings);
     protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
@@ -131,7 +133,9 @@ export class AddonStorageManagerCoursesStoragePage {
                 this.courseProvider.getDownloadedCourseIds(this.siteId),
             ]);
             const downloaded = courses.filter(({ id }) => ids.includes(id));
-            const entries = await Promise.all(downloaded.map((course) => this.getDownloadedCourse(course)));
+            const entries = await this.readings.share(this.siteId, () =>
+                Promise.all(downloaded.map((course) => this.getDownloadedCourse(course))),
+            );
             // Another download may have begun meanwhile.
             if (load === this.lastLoad) {
                 this.downloadedCourses.set(entries);
