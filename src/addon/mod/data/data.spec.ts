@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import type { CoreSite } from '@providers/site';
@@ -307,6 +307,30 @@ describe('Databases', () => {
         await again['draftReady'];
         expect(again['form'].get(name)?.value).toBe('The tide table');
         expect(again['form'].dirty).toBe(true);
+    });
+
+    it('show the ticks that come back to a form, so that the next tap means what people see', async () => {
+        const openPlants = async () => {
+            const page = await openForm(await tests.getModule(PLANTS));
+            await page['draftReady'];
+            const find = (name: string) => {
+                const label = [...document.querySelectorAll('form label')].find(({ textContent }) => textContent.trim() === name);
+
+                return label?.querySelector('input') as HTMLInputElement;
+            };
+            await vi.waitUntil(() => find('Autumn'));
+
+            return find;
+        };
+        (await openPlants())('Autumn').click();
+        const { id } = await tests.getModule(PLANTS);
+        const read = () => TestBed.inject(CoreEditorOfflineProvider).getDraft('module', id, CHOICES_ID, { entry: 0 });
+        await vi.waitUntil(async () => (await read().catch(() => undefined))?.drafttext.includes('Autumn'));
+        await tests.restart();
+
+        const find = await openPlants();
+        await vi.waitUntil(() => find('Autumn').checked);
+        expect(find('Winter').checked).toBe(false);
     });
 
     it('offer what was begun in fields that the site has changed since, and tell whoever deletes the account', async () => {

@@ -1,4 +1,5 @@
-import { computed, Directive, input } from '@angular/core';
+import { computed, Directive, inject, Injector, input, Signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import type { FormControl, FormGroup } from '@angular/forms';
 
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
@@ -31,6 +32,7 @@ export abstract class AddonModDataFieldPluginComponent {
     /** Opens the entry. */
     readonly open = input<() => void>();
 
+    private readonly injector = inject(Injector);
     protected readonly component = AddonModDataProvider.COMPONENT;
     protected readonly isForm = computed(() => this.mode() === 'edit' || this.mode() === 'search');
     protected readonly isEdited = computed(() => this.mode() === 'edit');
@@ -54,5 +56,12 @@ export abstract class AddonModDataFieldPluginComponent {
 
     protected getControl(suffix = ''): FormControl {
         return this.form()!.get(getControlName(this.field(), suffix)) as FormControl;
+    }
+
+    /** What the form has for the field. What was chosen before the app was stopped comes back once the field is drawn. */
+    protected followControl<Value>(): Signal<Value> {
+        const { valueChanges, value } = this.getControl();
+
+        return toSignal<Value, Value>(valueChanges, { initialValue: value as Value, injector: this.injector });
     }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, OnInit, Signal } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -21,7 +21,7 @@ import { getOptions } from '../../classes/field-handler';
             >
                 @for (option of options(); track $index) {
                     <label class="core-field-check">
-                        <input type="checkbox" [checked]="getControl().value.includes(option)" (change)="toggle(option)" />
+                        <input type="checkbox" [checked]="chosen!().includes(option)" (change)="toggle(option)" />
                         <span dir="auto">{{ option }}</span>
                     </label>
                 }
@@ -41,13 +41,20 @@ import { getOptions } from '../../classes/field-handler';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFormatTextDirective, CoreInputErrorsComponent, ReactiveFormsModule, TranslatePipe],
 })
-export class AddonModDataFieldCheckboxComponent extends AddonModDataFieldPluginComponent {
+export class AddonModDataFieldCheckboxComponent extends AddonModDataFieldPluginComponent implements OnInit {
     protected readonly options = computed(() => [...new Set(getOptions(this.field()))]);
     protected readonly text = computed(() => (this.value()?.content ?? '').replaceAll('##', '<br>'));
+    protected chosen?: Signal<readonly string[]>;
+
+    ngOnInit(): void {
+        if (this.isForm()) {
+            this.chosen = this.followControl();
+        }
+    }
 
     protected toggle(option: string): void {
         const control = this.getControl();
-        const chosen = control.value as string[];
+        const chosen = this.chosen!();
         control.setValue(chosen.includes(option) ? chosen.filter((other) => other !== option) : [...chosen, option]);
         control.markAsDirty();
     }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, OnInit, Signal } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -26,12 +26,18 @@ import { getOptions } from '../../classes/field-handler';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreInputErrorsComponent, ReactiveFormsModule, TranslatePipe],
 })
-export class AddonModDataFieldMenuComponent extends AddonModDataFieldPluginComponent {
+export class AddonModDataFieldMenuComponent extends AddonModDataFieldPluginComponent implements OnInit {
+    private chosen?: Signal<string | undefined>;
+
     /** What an entry has stays, also if it is no option any more. */
     protected readonly options = computed(() => {
         const options = getOptions(this.field());
-        const chosen = this.getControl().value as string;
+        const chosen = this.chosen!();
 
         return !chosen || options.includes(chosen) ? options : [...options, chosen];
     });
+
+    ngOnInit(): void {
+        this.chosen = this.followControl();
+    }
 }
