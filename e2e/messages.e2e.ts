@@ -91,7 +91,7 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await other.close();
 });
 
-test('a word that is sent while the phone is busy leaves its field', async ({ app, site }) => {
+test('a word that is sent while the phone is busy leaves its field, and not the next one', async ({ app, site }) => {
     const { page, bubbles } = await talkTo(app, site, 'student', TEACHER);
     const field = page.getByRole('textbox');
     await field.click();
@@ -101,9 +101,9 @@ test('a word that is sent while the phone is busy leaves its field', async ({ ap
             // What is typed meanwhile comes all at once.
         }
     });
-    await Promise.all([busy, app.keyboard.insertText('Yes'), app.keyboard.press('Enter')]);
+    await Promise.all([busy, app.keyboard.insertText('Yes'), app.keyboard.press('Enter'), app.keyboard.press('N')]);
     await expect(bubbles.last()).toContainText('Yes');
-    await expect(field).toHaveValue('');
+    await expect(field).toHaveValue('N');
 });
 
 test('a long conversation opens at its end, and scrolls back without a jump', async ({ app, site }) => {

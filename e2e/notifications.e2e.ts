@@ -81,6 +81,31 @@ test('people choose of what they are notified, and a refused change is taken bac
     expect(await isOn()).toEqual(['popup']);
 });
 
+test('a switch that is refused at once goes back', async ({ app, site, context }) => {
+    site.control.setConfig('tool_mobile_disabledfeatures', 'NoDelegate_CoreOffline');
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByText('Preferences', { exact: true }).click();
+    const preferences = screen(app, 'site-preferences');
+    await preferences.getByText('Messages', { exact: true }).click();
+    const privacy = app.getByRole('radio', { name: 'Only my contacts' });
+    await expect(privacy).not.toBeChecked();
+    await goOffline(app);
+    await privacy.click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(privacy).not.toBeChecked();
+    await app.locator('page-addon-messages-settings').getByRole('button', { name: 'Back' }).click();
+
+    await context.setOffline(false);
+    await preferences.getByText('Notifications', { exact: true }).click();
+    const all = app.getByRole('switch', { name: 'Notify me' });
+    await expect(all).toBeChecked();
+    await context.setOffline(true);
+    await all.click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(all).toBeChecked();
+});
+
 test('the desktop app shows what is new, and a click opens it in its account', async ({ page, site, context }) => {
     await offerServices(page);
     const notices = await catchNotices(context);

@@ -2,7 +2,7 @@ import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, 
 import { IonApp } from '@ionic/angular/ion-app';
 import { Platform } from '@ionic/angular/platform';
 
-import { drawEntriesAtOnce } from '@navigation/drawn-entries';
+import { CoreDrawnEntries } from '@navigation/drawn-entries';
 import { CoreNavComponent } from '@navigation/nav';
 import { CoreStoreBannerComponent } from '@core/platform/components/store-banner/store-banner';
 import { CoreStoreNoticeComponent } from '@core/platform/components/store-notice/store-notice';
@@ -106,7 +106,7 @@ export class BrelvoMobileApp {
             keyboard.hideFormAccessoryBar(false);
         });
         this.markDesktop();
-        drawEntriesAtOnce();
+        inject(CoreDrawnEntries).start();
         void this.leadFocus();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         this.eventsProvider.on(

@@ -9,7 +9,7 @@ import {
     provideZonelessChangeDetection,
     runInInjectionContext,
 } from '@angular/core';
-import { bootstrapApplication } from '@angular/platform-browser';
+import { bootstrapApplication, EVENT_MANAGER_PLUGINS } from '@angular/platform-browser';
 import { provideTranslateCompiler, provideTranslateLoader, provideTranslateService, TranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
@@ -17,6 +17,7 @@ import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/platform/device-services';
 import { CorePlatformModule } from '@core/platform/platform.module';
 import { CoreLoginModule } from '@core/login/login.module';
+import { CoreDrawnEntries } from '@navigation/drawn-entries';
 import { CoreErrorHandler } from '@navigation/drawn-pages';
 import { CORE_FEATURES } from '@providers/features';
 import { CoreLangCompiler } from '@providers/lang-plurals';
@@ -43,6 +44,7 @@ const config: ApplicationConfig = {
         }),
         provideZonelessChangeDetection(),
         { provide: ErrorHandler, useExisting: CoreErrorHandler },
+        { provide: EVENT_MANAGER_PLUGINS, useExisting: CoreDrawnEntries, multi: true },
         provideCoreHttpClient(),
         provideToolkit({
             useSetInputAPI: true,

@@ -1,21 +1,54 @@
-import { ApplicationRef, ErrorHandler, inject } from '@angular/core';
+import { ApplicationRef, DOCUMENT, ErrorHandler, inject, Injector, Service } from '@angular/core';
+import { EventManagerPlugin } from '@angular/platform-browser';
 
 /**
- * Draws what people have entered before the next thing that they do. A field is only written anew when its value differs from the one
- * drawn last: on a busy phone, a text that is sent as soon as it is typed would stay in its field.
+ * Draws what people did before the next thing that they do. A field or a switch is only written anew when its value differs from the
+ * one drawn last: on a busy phone, a text that is sent as soon as it is typed would stay in its field, and what is refused at once would
+ * stay as it was tapped. A button that is to be tapped only once would take a second tap.
  */
-export function drawEntriesAtOnce(): void {
-    const app = inject(ApplicationRef);
-    const errors = inject(ErrorHandler);
-    const draw = () => {
+@Service()
+export class CoreDrawnEntries extends EventManagerPlugin {
+    private readonly injector = inject(Injector);
+
+    constructor() {
+        super(inject(DOCUMENT));
+    }
+
+    start(): void {
+        for (const type of ['input', 'ionChange']) {
+            // Whoever else listens to the event comes first.
+            window.addEventListener(type, () => queueMicrotask(this.draw));
+        }
+        for (const type of ['pointerdown', 'keydown']) {
+            window.addEventListener(type, this.draw, { capture: true });
+        }
+    }
+
+    /** What a template does when something was chosen may have failed, and be taken back, before the event gets to the window. */
+    override supports(type: string): boolean {
+        return type === 'change';
+    }
+
+    override addEventListener(
+        element: HTMLElement,
+        type: string,
+        listener: (event: Event) => void,
+        options?: object,
+    ): () => void {
+        const listenAndDraw = (event: Event) => {
+            listener(event);
+            this.draw();
+        };
+        element.addEventListener(type, listenAndDraw, options);
+
+        return () => element.removeEventListener(type, listenAndDraw, options);
+    }
+
+    private readonly draw = (): void => {
         try {
-            app.tick();
+            this.injector.get(ApplicationRef).tick();
         } catch (error) {
-            errors.handleError(error);
+            this.injector.get(ErrorHandler).handleError(error);
         }
     };
-    for (const type of ['input', 'change']) {
-        // Whoever else listens to the event comes first.
-        window.addEventListener(type, () => queueMicrotask(draw));
-    }
 }
