@@ -33,7 +33,11 @@ test('a photo, a recording and a video are added offline, and sent with their te
         await capture.getByRole('button', { name: kind }).click();
         await expectNames(app);
         if (kind !== 'Take a photo') {
-            await capture.getByRole('button', { name: 'Stop' }).click();
+            // A second tap comes before the app has drawn anything.
+            await capture.getByRole('button', { name: 'Stop' }).evaluate((button) => {
+                (button as HTMLElement).click();
+                (button as HTMLElement).click();
+            });
             // Nobody loses a recording by a touch of the wrong button.
             await expect(capture.getByRole('button', { name: 'Use it' })).toBeVisible();
             await capture.getByRole('button', { name: 'Cancel' }).click();

@@ -135,6 +135,10 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
 
     /** The one big button: takes the picture, or starts and stops the recording. */
     protected async actionClicked(): Promise<void> {
+        // A second tap would begin anew, and lose what was recorded.
+        if (this.isStopping() || this.hasCaptured()) {
+            return;
+        }
         if (this.isImage()) {
             await this.takePicture();
         } else if (this.isCapturing()) {
