@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, Service } 
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
+import { focusFirstEntry } from '@components/context-menu/first-entry';
 import { CoreIconComponent } from '@components/icon/icon';
 
 /** One of the things that can be chosen. */
@@ -94,7 +95,7 @@ export class CoreChoices {
                 htmlAttributes: { role: 'dialog', 'aria-label': title || this.translate.instant('core.displayoptions') },
             });
             await popover.present();
-            popover.querySelector<HTMLElement>('[aria-checked=true], [role^=menuitem]')?.focus();
+            focusFirstEntry(popover);
             const { data } = await popover.onWillDismiss<CoreChoice<Value>>();
 
             return data?.value;

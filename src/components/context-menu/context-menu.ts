@@ -11,6 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { CoreContextMenuItemComponent } from './context-menu-item';
 import { CoreContextMenuPopoverComponent } from './context-menu-popover';
+import { focusFirstEntry } from './first-entry';
 
 /**
  * A button that opens a menu; its entries stand inside it. Menus of what a page shows can hand their entries to the one in the
@@ -109,10 +110,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 htmlAttributes: { role: 'dialog', 'aria-label': this.name() },
             });
             await popover.present();
-            // Whoever is quick has gone on to another entry by now.
-            if (!document.activeElement?.closest('[role=menuitem]')) {
-                popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
-            }
+            focusFirstEntry(popover);
             const { data: item } = await popover.onWillDismiss<CoreContextMenuItemComponent>();
             item?.closed.next();
         } finally {
