@@ -1,29 +1,19 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import dayjs, { Dayjs } from 'dayjs';
+import dayjs from 'dayjs';
 
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
-import { CoreNumberInput, readNumber } from './number-input';
+import { CorePassingTimePipe } from './passing-time-pipe';
 
 /** A time in UNIX seconds: the time of day for today, the weekday for the days around it, else the date. */
-@Pipe({ name: 'coreDateDayOrTime' })
-export class CoreDateDayOrTimePipe implements PipeTransform {
-    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDateDayOrTimePipe');
+@Pipe({ name: 'coreDateDayOrTime', pure: false })
+export class CoreDateDayOrTimePipe extends CorePassingTimePipe implements PipeTransform {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
 
-    transform(value: CoreNumberInput): string {
-        const seconds = readNumber(value ?? NaN, this.logger);
-        if (typeof seconds === 'string') {
-            return seconds;
-        }
-
-        return Number.isNaN(seconds) ? '' : this.format(dayjs(seconds * 1000));
-    }
-
-    private format(date: Dayjs): string {
+    protected format(seconds: number): string {
+        const date = dayjs(seconds * 1000);
         // Days can have 23 or 25 hours.
         const daysAhead = Math.round(date.startOf('day').diff(dayjs().startOf('day'), 'day', true));
         if (daysAhead === 0) {

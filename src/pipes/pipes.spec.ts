@@ -1,4 +1,4 @@
-import { PipeTransform, Type } from '@angular/core';
+import { ChangeDetectionStrategy, Component, PipeTransform, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import 'dayjs/locale/en-gb';
@@ -85,6 +85,23 @@ describe('Display pipes', () => {
 
         expect(pipes.map((pipe) => show(pipe, 'soon'))).toEqual(pipes.map(() => 'soon'));
         expect(logError.mock.calls).toEqual(pipes.map(() => ['Invalid value received', 'soon']));
+    });
+
+    it('tell times anew when people come back to the app', async () => {
+        @Component({
+            template: '{{ time | coreTimeAgo }}',
+            changeDetection: ChangeDetectionStrategy.OnPush,
+            imports: [CoreTimeAgoPipe],
+        })
+        class Page {
+            protected readonly time = now / 1000;
+        }
+        const fixture = TestBed.createComponent(Page);
+        fixture.detectChanges();
+        vi.setSystemTime(now + 7_200_000);
+        document.dispatchEvent(new Event('visibilitychange'));
+        fixture.detectChanges();
+        expect(fixture.nativeElement.textContent).toBe('2 hours ago');
     });
 
     it.each([

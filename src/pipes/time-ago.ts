@@ -1,22 +1,15 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
-import { CoreNumberInput, readNumber } from './number-input';
+import { CorePassingTimePipe } from './passing-time-pipe';
 
 /** How long ago a time in UNIX seconds was. */
-@Pipe({ name: 'coreTimeAgo' })
-export class CoreTimeAgoPipe implements PipeTransform {
-    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreTimeAgoPipe');
+@Pipe({ name: 'coreTimeAgo', pure: false })
+export class CoreTimeAgoPipe extends CorePassingTimePipe implements PipeTransform {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
-    transform(value: CoreNumberInput): string {
-        const seconds = readNumber(value ?? NaN, this.logger);
-        if (typeof seconds === 'string') {
-            return seconds;
-        }
-
-        return Number.isNaN(seconds) ? '' : this.timeUtils.formatAgo(seconds);
+    protected format(seconds: number): string {
+        return this.timeUtils.formatAgo(seconds);
     }
 }

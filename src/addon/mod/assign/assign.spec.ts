@@ -99,6 +99,17 @@ describe('Assignments', () => {
         expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text: '<p>Dear Sir</p>' });
     });
 
+    it('tell how much time is left when people come back to them', async () => {
+        const { element } = await tests.open<AddonModAssignIndexComponent>('Your square metre');
+        const left = () => element.querySelector('.addon-mod-assign-timeleft')?.textContent ?? '';
+        await vi.waitUntil(() => left().startsWith('2 days'));
+        const now = Date.now();
+        const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + 2 * 24 * 3600 * 1000);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.waitUntil(() => left().startsWith('23 hours'));
+        clock.mockRestore();
+    });
+
     it('show what was handed in while they were still being read', async () => {
         const { element, screen } = await tests.open<AddonModAssignIndexComponent>(LETTER);
         const submission = screen['submission']()!;

@@ -28,8 +28,9 @@ export function getMidnight(days: number, time = Date.now()): number {
 export function groupByDay(
     events: readonly AddonBlockTimelineEvent[],
     { from, to }: AddonBlockTimelineSpan,
+    now = Date.now(),
 ): AddonBlockTimelineDay[] {
-    const [start, end, today] = [getMidnight(from), to === undefined ? Infinity : getMidnight(to), getMidnight(0)];
+    const [start, end, today] = [getMidnight(from, now), to === undefined ? Infinity : getMidnight(to, now), getMidnight(0, now)];
     const shown = events.filter(({ timesort }) => timesort >= start && timesort < end);
 
     return [...Map.groupBy(shown, ({ timesort }) => getMidnight(0, timesort * 1000))]

@@ -19,6 +19,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -85,6 +86,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly time = inject(CorePassingTime);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly data = new AddonCalendarViewData(this.siteId);
@@ -101,7 +103,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     protected readonly focusedDay = signal(1);
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimemonthyear'));
-    protected readonly isCurrentMonth = computed(() => this.shown().isSame(dayjs(), 'month'));
+    protected readonly isCurrentMonth = computed(() => this.shown().isSame(this.time.today(), 'month'));
     protected readonly weekDays = computed(() => {
         const firstDay = Number(this.answer()?.daynames[0].dayno ?? 0);
 
@@ -221,13 +223,13 @@ export class AddonCalendarCalendarComponent implements OnInit {
     }
 
     private toShownDay(day: Dayjs, events: AddonCalendarShownEvent[]): ShownDay {
-        const now = dayjs();
+        const today = this.time.today();
 
         return {
             mday: day.date(),
             name: this.timeUtils.userDate(day.valueOf(), 'core.strftimedaydate'),
-            isToday: day.isSame(now, 'day'),
-            isPast: day.isBefore(now, 'day'),
+            isToday: day.isSame(today, 'day'),
+            isPast: day.isBefore(today, 'day'),
             count: events.length,
             named: events.slice(0, NAMED_EVENTS),
             types: [...new Set(events.map(({ type }) => type))],

@@ -5,6 +5,7 @@ import dayjs from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreScreen } from '@navigation/screen';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
@@ -99,6 +100,7 @@ export class AddonCalendarRemindersComponent {
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly time = inject(CorePassingTime);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -109,12 +111,12 @@ export class AddonCalendarRemindersComponent {
     /** Minutes. */
     private readonly defaultTime = signal(0);
 
-    protected readonly isOver = computed(() => (this.event().timestart + this.event().timeduration) * 1000 <= Date.now());
+    protected readonly isOver = computed(() => (this.event().timestart + this.event().timeduration) * 1000 <= this.time.minute());
     protected readonly list = computed(() =>
         this.rows().map((reminder) => {
             const time = getReminderTime(this.event(), reminder, this.defaultTime());
 
-            return { reminder, text: this.describe(reminder, time), isOver: !time || time <= Date.now() };
+            return { reminder, text: this.describe(reminder, time), isOver: !time || time <= this.time.minute() };
         }),
     );
 

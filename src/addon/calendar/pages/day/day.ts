@@ -20,6 +20,7 @@ import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -79,6 +80,7 @@ export class AddonCalendarDayPage implements OnInit {
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly time = inject(CorePassingTime);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly reading = new AddonCalendarReading();
@@ -92,7 +94,7 @@ export class AddonCalendarDayPage implements OnInit {
     private lastShown?: { day: Dayjs; events: AddonCalendarEvent[] };
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimedaydate'));
-    protected readonly isToday = computed(() => this.shown().isSame(dayjs(), 'day'));
+    protected readonly isToday = computed(() => this.shown().isSame(this.time.today(), 'day'));
     protected readonly shownEvents = computed(() => {
         const span = { start: this.shown().unix(), end: this.shown().add(1, 'day').unix() };
 

@@ -9,6 +9,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWindow } from '@providers/window';
 
@@ -34,7 +35,8 @@ export class AddonBlockTimelineEventsComponent {
     readonly showCourse = input(false, { transform: flag });
     readonly loadMore = output<void>();
 
-    protected readonly days = computed(() => groupByDay(this.pages().events(), this.span()));
+    private readonly time = inject(CorePassingTime);
+    protected readonly days = computed(() => groupByDay(this.pages().events(), this.span(), this.time.today()));
     /** Events come in the order of their times: after one that is due later than the span, there is nothing to find. */
     protected readonly canLoadMore = computed(() => {
         const { to } = this.span();

@@ -3,6 +3,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreFilesComponent } from '@components/files/files';
@@ -44,6 +45,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly groups = inject(CoreGroupsProvider);
+    private readonly passingTime = inject(CorePassingTime);
     private readonly times = inject(CoreTimeUtilsProvider);
     private readonly submission = viewChild(AddonModAssignSubmissionComponent);
 
@@ -56,8 +58,12 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
     /** The group whose numbers are shown, or on their way; 0 for all. */
     protected readonly groupId = linkedSignal(() => this.group() ?? 0);
     protected readonly summary = signal<AddonModAssignGradingSummary | undefined>(undefined);
-    /** When the assignment was loaded last, in seconds. */
-    private readonly now = signal(0);
+    private readonly now = computed(() => {
+        this.passingTime.minute();
+        const { cutoffdate, duedate } = this.activity()!;
+
+        return CoreSiteClock.instance.getLastSecond(this.siteId, 0, cutoffdate || duedate);
+    });
 
     /** Older sites count for all groups together. */
     protected readonly showNumbers = computed(() => !this.groupInfo()?.groups.length || this.isSiteFrom('3.5'));
@@ -160,7 +166,6 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(await own);
         }
         this.canViewAllSubmissions.set(canviewsubmissions);
-        this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId, 0, assign.cutoffdate || assign.duedate));
         if (refresh) {
             await this.submission()?.loadData();
         }

@@ -35,6 +35,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -125,6 +126,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         () => this.loadData(),
         ({ component }) => component === this.component,
     );
+    private readonly passingTime = inject(CorePassingTime);
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
@@ -158,7 +160,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         () => this.submission()?.status === SubmissionStatus.reopened && !this.hasOfflineContent(),
     );
     protected readonly standing = computed(() => describeStanding(this.assign()!, this.status(), this.waiting()));
-    protected readonly timeLeft = computed(() => describeTimeLeft(this.assign()!, this.status(), this.translate, this.times));
+    protected readonly timeLeft = computed(() => {
+        this.passingTime.minute();
+
+        return describeTimeLeft(this.assign()!, this.status(), this.translate, this.times);
+    });
     protected readonly gradingStatus = computed(() =>
         this.isGradeWaiting()
             ? 'addon.mod_assign.gradenotsynced'
