@@ -142,6 +142,12 @@ describe('CoreHtmlCleaner', () => {
         const picture = '<img src="a.png">';
         expect(CoreHtmlCleaner.clean(`${picture.repeat(15_000)}words`).trim()).toBe('words');
         expect(CoreHtmlCleaner.clean(picture.repeat(2000))).toContain('<img');
+
+        for (const [name, count] of Object.entries({ marquee: 1000, q: 6000, del: 30_000, option: 40_000 })) {
+            const piece = `<${name}></${name}>`;
+            expect(CoreHtmlCleaner.clean(`${piece.repeat(count)}words`).trim()).toBe('words');
+            expect(CoreHtmlCleaner.clean(piece.repeat(count / 10))).toContain(`<${name}>`);
+        }
     });
 
     it.each([

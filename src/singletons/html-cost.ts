@@ -19,11 +19,17 @@ const MADE_ANEW = /^(?:b|big|code|em|font|i|s|small|strike|strong|tt|u)$/;
 /** Of marks that are the same, browsers repeat no more. */
 const MAX_SAME = 3;
 
-/** What an element costs besides, to be drawn: 15,000 pictures, 20,000 headings or 300,000 marks keep a phone busy for half a minute. */
+/**
+ * What an element costs besides, to be drawn: 15,000 pictures, 20,000 headings or 300,000 marks keep a phone busy for half a minute. Of
+ * some, each takes time by those before it: 1,000 moving texts or 12,000 quotations keep a fast computer busy for as long.
+ */
 const DRAWING: [kinds: RegExp, cost: number][] = [
+    [/^marquee$/, 10_000],
     [/^(?:audio|embed|iframe|object|video)$/, 2000],
+    [/^q$/, 1000],
     [/^img$/, 400],
-    [/^(?:button|h\d|input|select|textarea)$/, 100],
+    [/^(?:del|ins|s|strike|u)$/, 200],
+    [/^(?:button|details|h\d|input|option|select|textarea)$/, 100],
 ];
 
 /** Only in drawings and formulas a tag can end itself: elsewhere, browsers take `<path/>` for one that stays open. */
