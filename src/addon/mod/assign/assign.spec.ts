@@ -532,7 +532,7 @@ describe('Assignments', () => {
                 TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
             );
             const options = { userId: submitid, isBlind: !!assign.blindmarking };
-            const reopen = async (readingStrategy?: CoreSitesReadingStrategy) => {
+            const show = async (readingStrategy?: CoreSitesReadingStrategy) => {
                 const status = await assignments().getSubmissionStatus(assign.id, { ...options, readingStrategy });
                 const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
                 fixture.componentRef.setInput('assign', assign);
@@ -541,10 +541,11 @@ describe('Assignments', () => {
                 fixture.autoDetectChanges();
                 await vi.waitUntil(() => fixture.componentInstance['loaded']());
 
-                return fixture.componentInstance;
+                return fixture;
             };
+            const reopen = async (readingStrategy?: CoreSitesReadingStrategy) => (await show(readingStrategy)).componentInstance;
 
-            return { assign, userId: submitid!, form: await reopen(), reopen };
+            return { assign, userId: submitid!, form: await reopen(), reopen, show };
         };
 
         beforeEach(() => logIn(tests.site.url, 'teacher'));
@@ -566,6 +567,17 @@ describe('Assignments', () => {
             expect([again['values']()!.points, again['form']()!.values.points]).toEqual(['11', '18']);
             expect(await again.submitGrade()).toBe(true);
             expect(await getGrade(assign.id, userId)).toBe(11);
+        });
+
+        it('can be commented once the form has come after all', async () => {
+            const { show } = await open('Sketches of a stone');
+            vi.spyOn(TestBed.inject(AddonModAssignGradeForms), 'create').mockRejectedValueOnce(new Error('No connection'));
+            const { componentInstance: form, componentRef, nativeElement } = await show();
+            expect(form['form']()).toBeUndefined();
+
+            componentRef.setInput('status', structuredClone(form.status()));
+            const getButton = () => (nativeElement as HTMLElement).querySelector('addon-mod-assign-feedback-comments ion-button');
+            await vi.waitUntil(getButton);
         });
 
         it('stay as they are where the site does not show them yet, as do outcomes that it words otherwise', async () => {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
@@ -22,7 +22,7 @@ const isTrue = (value: unknown): boolean => !!value && value !== 'false';
     selector: 'addon-mod-assign-feedback-plugin',
     template: `
         @if (pluginComponent(); as component) {
-            <core-dynamic-component [component]="component" [data]="data" />
+            <core-dynamic-component [component]="component" [data]="data()" />
         } @else if (!pluginLoaded()) {
             <core-loading [hideUntil]="false" />
         } @else if (text() || files().length) {
@@ -52,7 +52,16 @@ export class AddonModAssignFeedbackPluginComponent implements OnInit {
     protected readonly notSupported = signal(false);
     protected readonly text = signal('');
     protected readonly files = signal<CoreWSExternalFile[]>([]);
-    protected data: Record<string, unknown> = {};
+    protected readonly data = computed(() => ({
+        assign: this.assign(),
+        submission: this.submission(),
+        plugin: this.plugin(),
+        userId: this.userId(),
+        configs: this.helper.getPluginConfig(this.assign(), 'assignfeedback', this.plugin()?.type ?? ''),
+        edit: this.edit(),
+        // The form that allows it may come later.
+        canEdit: this.canEdit(),
+    }));
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
@@ -61,20 +70,11 @@ export class AddonModAssignFeedbackPluginComponent implements OnInit {
     private readonly injector = inject(Injector);
 
     async ngOnInit(): Promise<void> {
-        const [assign, plugin] = [this.assign(), this.plugin()];
+        const plugin = this.plugin();
         const name = plugin && this.delegate.getPluginName(plugin);
         if (plugin && name) {
             // Whoever has the record, such as the form that edits it, uses this name too.
             plugin.name = name;
-            this.data = {
-                assign,
-                submission: this.submission(),
-                plugin,
-                userId: this.userId(),
-                configs: this.helper.getPluginConfig(assign, 'assignfeedback', plugin.type),
-                edit: this.edit(),
-                canEdit: this.canEdit(),
-            };
             const component = await this.delegate.getComponentForPlugin(this.injector, plugin).catch(() => undefined);
             if (!component) {
                 this.text.set(this.assignments.getSubmissionPluginText(plugin));
