@@ -307,6 +307,48 @@ describe('Assignments', () => {
         }
     });
 
+    it.each([
+        ['Marked in steps', 'of which the grades are released'],
+        ['A poem nobody signs', 'where names are hidden'],
+    ])('list who needs a grade without asking for each student: %s, %s', async (name) => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const assign = await findAssign(name);
+        const rows = TestBed.inject(AddonModAssignSubmissionRows);
+        const getRows = async (changed?: ReadonlySet<number>) => {
+            await assignments().records.invalidateAnswers(assign.id, siteId);
+            const { submissions = [] } = await assignments().getSubmissions(assign.id);
+            const listed = await rows.getRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING, siteId, changed);
+
+            return { submissions, ids: listed.map(({ submitid }) => submitid) };
+        };
+        const handIn = () =>
+            tests.site.control.act('student', 'mod_assign_save_submission', {
+                assignmentid: assign.id,
+                plugindata: written('<p>Mine</p>'),
+            });
+        await handIn();
+        const before = await getRows();
+        // Sites take work for changed that was graded within the same second.
+        tests.site.control.setClock(20);
+        for (const userid of before.ids) {
+            const form = JSON.stringify('grade=2&addattempt=0&workflowstate=released&applytoall=0');
+            const params = { assignmentid: assign.id, userid, jsonformdata: form };
+            await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', params);
+        }
+        tests.site.control.forgetRequests();
+        expect([before.ids.length > 0, (await getRows()).ids]).toEqual([true, []]);
+        expect(tests.site.control.calls()).not.toContain('mod_assign_get_submission_status');
+
+        tests.site.control.setClock(60);
+        await handIn();
+        const gradeddate = Math.floor(Date.now() / 1000) + 30;
+        vi.spyOn(assignments(), 'getSubmissionStatus').mockResolvedValue({ feedback: { gradeddate } });
+        const { submissions } = await getRows();
+        const { ids } = await getRows(await rows.findChanged(assign, submissions, siteId));
+        expect(ids).toHaveLength(1);
+        expect(before.ids).toContain(ids[0]);
+    });
+
     it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
         const name = 'Marked in steps';

@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { inParts } from '@providers/utils/promises';
+
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
@@ -10,9 +12,15 @@ import type {
     AddonModAssignListedSubmission,
     AddonModAssignSubmission,
 } from './records';
-import { GradingStatus, SubmissionStatus } from './statuses';
+import { GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
+
+/** How many students' work is asked for together. */
+const AT_ONCE = 10;
+
+const isGraded = ({ gradingstatus }: AddonModAssignSubmission): boolean =>
+    gradingstatus === GradingStatus.graded || gradingstatus === GradingStatus.released;
 
 /** Makes the rows in which graders see who has handed in something. */
 @Service()
@@ -22,18 +30,25 @@ export class AddonModAssignSubmissionRows {
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly translate = inject(TranslateService);
 
-    /** Those of a group, in the order of the site. @param filter A status, or `NEED_GRADING`; all without it. */
+    /**
+     * Those of a group, in the order of the site.
+     *
+     * @param filter A status, or `NEED_GRADING`; all without it.
+     * @param changed What `findChanged` gave.
+     */
     async getRows(
         assign: AddonModAssignAssign,
         submissions: AddonModAssignSubmission[],
         groupId: number,
         filter: string | undefined,
         siteId: string,
+        changed: ReadonlySet<number> = new Set(),
     ): Promise<AddonModAssignListedSubmission[]> {
         const options = { cmId: assign.cmid, siteId };
+        const readGrades = () => this.assignments.getAssignmentGrades(assign.id, options);
         const [listed, grades, waiting] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
-            assign.markingworkflow ? [] : this.assignments.getAssignmentGrades(assign.id, options),
+            assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
             this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
         ]);
         const all = await Promise.all(
@@ -42,41 +57,50 @@ export class AddonModAssignSubmissionRows {
             ),
         );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
-        const candidates = all.filter((row) => !status || row.status === status);
         const gradedAt = new Map<number, number>();
         for (const { userid, timemodified } of grades) {
             gradedAt.set(userid, Math.max(timemodified, gradedAt.get(userid) ?? 0));
         }
-        const needsGrade = async (row: AddonModAssignListedSubmission) => {
-            const time = row.gradingstatus === GradingStatus.graded && gradedAt.get(row.userid!);
-
-            // Whoever cannot be checked now is rather shown than missed.
-            return time ? time < row.timemodified : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
-        };
-        const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
-        // Whose grade it is the site does not tell where names are hidden, so each work says itself whether it has changed.
-        const hasChanged = await Promise.all(
-            candidates.map(async (row) => {
-                const time = gradedAt.get(row.userid!);
-                if (assign.markingworkflow || row.gradingstatus !== GradingStatus.graded) {
-                    return false;
-                }
-
-                return time || !row.blindid
-                    ? !!time && time < row.timemodified
-                    : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => false);
-            }),
-        );
+        const hasChanged = ({ id, userid, timemodified }: AddonModAssignListedSubmission) =>
+            changed.has(id) || (gradedAt.get(userid!) ?? Infinity) < timemodified;
         const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
 
-        return candidates
-            .map((row, index) => ({ row, hasFollowUp: hasChanged[index] }))
-            .filter((_, index) => isWanted[index])
-            .map(({ row, hasFollowUp }) => {
+        return all
+            .filter((row) => !status || row.status === status)
+            .filter((row) => filter !== NEED_GRADING || !isGraded(row) || hasChanged(row))
+            .map((row) => {
+                const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
                 const isWaiting = (waitingSince.get(row.submitid!) ?? 0) > row.timemodified;
 
                 return this.describe(row, hasFollowUp, isWaiting);
             });
+    }
+
+    /**
+     * The ids of submissions that have changed since they were graded, where names are hidden: there the site does not tell whose grade
+     * it is, so each work is asked. That may take long.
+     */
+    async findChanged(
+        assign: AddonModAssignAssign,
+        submissions: AddonModAssignSubmission[],
+        siteId: string,
+    ): Promise<ReadonlySet<number>> {
+        if (!isBlindMarking(assign)) {
+            return new Set();
+        }
+        const options = { cmId: assign.cmid, siteId, isBlind: true };
+        const grades = await this.assignments.getAssignmentGrades(assign.id, options);
+        // What is older than all grades cannot be newer than its own.
+        const firstGrade = grades.reduce((first, { timemodified }) => Math.min(first, timemodified), Infinity);
+        const unsure = submissions.filter((submission) => isGraded(submission) && submission.timemodified > firstGrade);
+        const changed = await inParts(unsure, AT_ONCE, async ({ id, userid, blindid, timemodified }) => {
+            const status = this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid || blindid });
+            const gradedAt = (await status.catch(() => undefined))?.feedback?.gradeddate;
+
+            return gradedAt && gradedAt < timemodified ? [id] : [];
+        });
+
+        return new Set(changed.flat());
     }
 
     private async findGradingStatus(

@@ -35,6 +35,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignShownGroup } from '../../classes/shown-group';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -98,6 +99,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     /** Whose work is open. Another tap does not change that if the grader stays with a grade that is not given yet. */
@@ -117,6 +119,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
 
     private submissions: AddonModAssignSubmission[] = [];
+    /** Ids of those that say themselves that they have changed since they were graded. */
+    private changed: ReadonlySet<number> = new Set();
     private readonly shownGroup = new AddonModAssignShownGroup(this.shownGroupId);
 
     async ngOnInit(): Promise<void> {
@@ -196,6 +200,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             this.shownGroupId.update((groupId) => this.groups.validateGroupId(groupId, info));
             await this.loadRows();
             this.screen.loadError.set('');
+            void this.utils.ignoreErrors(this.loadChanged(assign, this.submissions));
         } catch (error) {
             if (this.loads.isOutdated(load)) {
                 return;
@@ -205,13 +210,31 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         this.loaded.set(true);
     }
 
+    private async loadChanged(assign: AddonModAssignAssign, submissions: AddonModAssignSubmission[]): Promise<void> {
+        const changed = await this.rowsProvider.findChanged(assign, submissions, this.siteId);
+        const isNews = changed.size > 0 || this.changed.size > 0;
+        if (isNews && submissions === this.submissions && !this.screen.isGone) {
+            this.changed = changed;
+            await this.loadRows();
+        }
+    }
+
     @CoreReads()
     private loadRows(): Promise<void> {
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
 
         return this.shownGroup.load(
             async (groupId) =>
-                isKnown ? this.rowsProvider.getRows(this.assign()!, this.submissions, groupId, this.status(), this.siteId) : [],
+                isKnown
+                    ? this.rowsProvider.getRows(
+                          this.assign()!,
+                          this.submissions,
+                          groupId,
+                          this.status(),
+                          this.siteId,
+                          this.changed,
+                      )
+                    : [],
             (rows) => {
                 this.haveAllParticipants.set(isKnown);
                 this.rows.set(rows);
