@@ -16,9 +16,6 @@ import { GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
 
-/** How many students' work is asked for together. */
-const AT_ONCE = 10;
-
 const isGraded = ({ gradingstatus }: AddonModAssignSubmission): boolean =>
     gradingstatus === GradingStatus.graded || gradingstatus === GradingStatus.released;
 
@@ -93,7 +90,7 @@ export class AddonModAssignSubmissionRows {
         // What is older than all grades cannot be newer than its own.
         const firstGrade = grades.reduce((first, { timemodified }) => Math.min(first, timemodified), Infinity);
         const unsure = submissions.filter((submission) => isGraded(submission) && submission.timemodified > firstGrade);
-        const changed = await inParts(unsure, AT_ONCE, async ({ id, userid, blindid, timemodified }) => {
+        const changed = await inParts(unsure, async ({ id, userid, blindid, timemodified }) => {
             const status = this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid || blindid });
             const gradedAt = (await status.catch(() => undefined))?.feedback?.gradeddate;
 
