@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
@@ -335,9 +336,11 @@ describe('Lessons', () => {
 
         const course = { id: module.course } as CoreCoursesUserCourse;
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
-        const sections = [{ id: 1, name: '', modules: [module] }];
+        const sections = [{ id: 1, name: '', modules: Array.from({ length: 5 }, () => module) }];
         await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], []);
-        expect(toast).toHaveBeenCalledWith(expect.stringContaining(name), false, expect.any(Number), '', false);
+        const notice = expect.stringContaining(`${name}, ${name}, ${name}, +2: `);
+        expect(toast).toHaveBeenCalledWith(notice, false, expect.any(Number), '', false);
+        expect(await TestBed.inject(CoreCourseProvider).getCourseStatus(course.id)).toBe('outdated');
         // Another account, which came on screen meanwhile, is told nothing of it.
         toast.mockClear();
         const isCurrent = vi.spyOn(TestBed.inject(CoreSitesProvider), 'isCurrentSite').mockReturnValue(false);

@@ -18,6 +18,7 @@ import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 import { CoreCourseOptionsDelegate, CoreCourseOptionsHandlerToDisplay } from '../providers/options-delegate';
 import {
     CoreCourseCoursesProgress,
+    CoreCourseModuleData,
     CoreCoursePrefetchCourseData,
     CoreCoursePrefetchCoursesData,
     CoreCourseSection,
@@ -29,6 +30,8 @@ import { CoreCourseSectionDownloads } from './section-downloads';
 
 /** How long people may read what did not come with a course, in milliseconds. */
 const LEFT_OUT_DURATION = 10000;
+/** How many of them are named. */
+const NAMED_LEFT_OUT = 3;
 
 /** What there is to download of a course. */
 export interface CoreCourseParts {
@@ -192,14 +195,19 @@ export class CoreCourseDownloads {
 
     private async run(course: CoreCoursesAnyCourse, parts: CoreCourseParts, siteId: string): Promise<void> {
         const key = `${siteId}/${course.id}`;
+        const start = Date.now();
         await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
         try {
             await this.utils.allPromises(this.startAll(course, parts, siteId));
+            const leftOut = await this.utils.ignoreErrors(this.findLeftOut(course.id, parts.sections, siteId), []);
+            const isWhole = (await Promise.all(leftOut.map((module) => this.hasCome(module, start, siteId)))).every(Boolean);
             if (this.incomplete.has(key)) {
                 throw new CoreCanceledError();
             }
-            await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
-            await this.utils.ignoreErrors(this.tellLeftOut(course.id, parts.sections, siteId));
+            // Nobody should rely on what is missing. What is there can still be deleted.
+            const status = isWhole ? CoreConstants.DOWNLOADED : CoreConstants.OUTDATED;
+            await this.courseProvider.setCourseStatus(course.id, status, siteId);
+            this.tellLeftOut(leftOut, siteId);
         } catch (error) {
             await this.utils.ignoreErrors<unknown>(
                 this.incomplete.has(key)
@@ -212,16 +220,31 @@ export class CoreCourseDownloads {
         }
     }
 
-    /** Says what did not come with the course, such as a lesson whose password nobody was asked for. */
-    private async tellLeftOut(courseId: number, sections: CoreCourseSection[], siteId: string): Promise<void> {
+    /** What did not come with the course as a whole, such as a lesson whose password nobody was asked for. */
+    private async findLeftOut(courseId: number, sections: CoreCourseSection[], siteId: string): Promise<CoreCourseModuleData[]> {
         const modules = this.courseProvider.getSectionsModules(
             sections.filter(({ hiddenbynumsections }) => !hiddenbynumsections),
         );
         const found = await this.prefetchDelegate.getModulesStatus(modules, courseId, undefined, false, true, false, siteId);
-        const names = found.not_downloaded.map(({ name }) => this.textUtils.readName(name));
+
+        return found.not_downloaded;
+    }
+
+    /** Whether a module opens without a network all the same, as a quiz does that can only be taken online. */
+    private async hasCome(module: CoreCourseModuleData, start: number, siteId: string): Promise<boolean> {
+        const component = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.component ?? '';
+        const stored = await this.utils.ignoreErrors(this.filepool.getPackageData(siteId, component, module.id));
+
+        return !!stored && stored.updated >= start;
+    }
+
+    private tellLeftOut(modules: CoreCourseModuleData[], siteId: string): void {
         // Whoever uses the app by now may be somebody else.
-        if (names.length && this.sites.isCurrentSite(siteId)) {
-            const text = `${names.join(', ')}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
+        if (modules.length && this.sites.isCurrentSite(siteId)) {
+            const names = modules.slice(0, NAMED_LEFT_OUT).map(({ name }) => this.textUtils.readName(name));
+            const others = modules.length - names.length;
+            const list = [...names, ...(others ? [`+${others}`] : [])].join(', ');
+            const text = `${list}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
             this.domUtils.showToast(this.textUtils.toAlertText(text), false, LEFT_OUT_DURATION, '', false);
         }
     }
