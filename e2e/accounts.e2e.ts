@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { dialog, expect, launchWithToken, logInAs, screen, test } from './support.ts';
+import { dialog, expect, launchWithToken, leaveAccount, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** What is used here of what the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
@@ -66,4 +66,35 @@ test('nothing on the device holds the keys of a deleted account', async ({ app, 
         await sites.deleteSite(sites.getCurrentSiteId());
     });
     expect(await findKeys()).toEqual([]);
+});
+
+test('answers are handed in before the account is left, or else nobody loses them unasked', async ({ app, context, site }) => {
+    const name = 'Do you know the tides?';
+    const quiz = app.locator('page-addon-mod-quiz-player');
+    const lesson = app.locator('page-addon-mod-lesson-player');
+    const stayAfterAll = async () => {
+        await openTab(app, 'More');
+        await app.getByText('Change site', { exact: true }).click();
+        await expect(dialog(app)).toContainText('will be lost');
+        await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+        await expect(dialog(app)).toBeHidden();
+    };
+    await logInAs(app, site);
+    await (await openActivity(app, site, name)).getByRole('button', { name: 'Start the quiz' }).click();
+    await quiz.getByLabel('Two').check();
+    await leaveAccount(app);
+    await screen(app, 'login-sites').locator('ion-item').first().click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await (await openActivity(app, site, name)).getByRole('button', { name: 'Go on with your attempt' }).click();
+    await expect(quiz.getByLabel('Two')).toBeChecked();
+
+    await context.setOffline(true);
+    await quiz.getByLabel('The moon').check();
+    await stayAfterAll();
+    await context.setOffline(false);
+
+    await (await openActivity(app, site, 'Into the harbour at night')).getByRole('button', { name: 'Start' }).click();
+    await lesson.getByRole('button', { name: 'The charts', exact: true }).click();
+    await lesson.getByLabel('Your answer').fill('5');
+    await stayAfterAll();
 });

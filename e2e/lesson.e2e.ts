@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const NIGHT = 'Into the harbour at night';
 
@@ -100,6 +100,36 @@ test('who comes back after the time is up sees the end, and not a page without a
         .first()
         .click();
     await expect(player).toContainText('The end of the lesson');
+});
+
+test('a lesson whose time ran out while its site could not be reached ends with the next press, or once there is one', async ({
+    app,
+    context,
+    site,
+}) => {
+    const name = 'Ten minutes to low tide';
+    site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 3, allowofflineattempts: false } });
+    await logInAs(app, site);
+    const player = playerOf(app);
+    const lesson = await openActivity(app, site, name);
+    const start = async () => {
+        await lesson.getByRole('button', { name: 'Start' }).click();
+        await expect(player.getByRole('timer')).toBeVisible();
+    };
+    const end = player.getByText('The end of the lesson');
+    site.control.fail('error500', 'mod_lesson_finish_attempt', 1);
+    await start();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await player.locator('.addon-mod_lesson-pagebuttons ion-button, form ion-button').first().click();
+    await expect(end).toBeVisible();
+    await player.getByRole('button', { name: 'Back' }).click();
+
+    await start();
+    await context.setOffline(true);
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(end).toBeHidden();
+    await context.setOffline(false);
+    await expect(end).toBeVisible();
 });
 
 test('a lesson that ended on the ferry shows its result, although the site can be reached again', async ({

@@ -10,6 +10,10 @@ const forms = new Set<CoreUnsavedForm>();
 /** Whether something written on any page would be lost with it, since no draft holds it. */
 export const hasUnkeptForm = (): boolean => [...forms].some((form) => form.isUnkept());
 
+/** Saves what would be lost, on any page that can do so without asking. Never fails: what is left, `hasUnkeptForm` tells. */
+export const keepForms = (): Promise<unknown> =>
+    Promise.allSettled([...forms].filter((form) => form.isUnkept()).map((form) => form.keep()));
+
 /** What a form says of itself. */
 export interface CoreUnsavedFormOptions {
     /** The form's element, by which editors know their form: `viewChild<ElementRef<HTMLFormElement>>('form')`. */
@@ -18,6 +22,8 @@ export interface CoreUnsavedFormOptions {
     hasChanged(): boolean | Promise<boolean>;
     /** Whether something of it is kept nowhere else, not even as a draft. Asked when the whole window goes, which cannot wait. */
     isUnkept(): boolean;
+    /** Saves it without asking anybody, where that is what its user wants. */
+    keep?(): Promise<unknown>;
 }
 
 /**
@@ -48,6 +54,10 @@ export class CoreUnsavedForm {
 
     isUnkept(): boolean {
         return !this.isSettled && (this.wasRefused || this.options.isUnkept());
+    }
+
+    async keep(): Promise<void> {
+        await this.options.keep?.();
     }
 
     /** Whether something would be lost if it went now. */

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
 import { CoreModals } from '@navigation/modals';
-import { hasUnkeptForm } from '@navigation/unsaved-form';
+import { hasUnkeptForm, keepForms } from '@navigation/unsaved-form';
 import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -178,8 +178,15 @@ export class CoreLoginNavigation {
         }
     }
 
-    /** Asks before what is written in any tab is lost with its account. Drafts wait there until the user is back. */
+    /** Saves what is written in any tab, or asks before it is lost with its account. Drafts wait there until the user is back. */
     async canLeaveAccount(): Promise<boolean> {
+        if (hasUnkeptForm()) {
+            const loading = this.domUtils.showModalLoading('core.sending', true);
+            // Who does not want to wait for a silent site is asked.
+            await promiseWorks(loading.orCancel(keepForms()));
+            await loading.dismiss();
+        }
+
         return !hasUnkeptForm() || promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')));
     }
 

@@ -15,7 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -46,19 +46,24 @@ export class AddonModLessonQuestionComponent {
 
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+
+    readonly unsaved = new CoreUnsavedForm({
+        element: this.form,
+        hasChanged: () => this.hasChanges(this.question().fields),
+        // Essays have drafts.
+        isUnkept: () => this.hasChanges(this.question().fields.filter(({ kind }) => kind !== 'essay')),
+    });
 
     constructor() {
         effect(() => this.essay.setValue(this.question().fields.find(({ kind }) => kind === 'essay')?.value ?? null));
     }
 
-    /** Whether there is anything that would be lost. */
-    hasChanges(): boolean {
+    private hasChanges(fields: AddonModLessonQuestion['fields']): boolean {
         const given = this.read();
 
-        return this.question().fields.some((field) => {
+        return fields.some((field) => {
             if (field.kind === 'essay') {
                 // It holds what the site gave until the user changes it; what is sent may look different even then.
                 return (this.essay.value ?? '') !== field.value;
@@ -71,16 +76,6 @@ export class AddonModLessonQuestionComponent {
                 ? (now === field.value) !== field.isChecked
                 : (now ?? '') !== (before ?? '');
         });
-    }
-
-    /** Forgets the draft of what is stored or sent now. */
-    noteSubmitted(isSent: boolean): void {
-        this.dom.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
-    }
-
-    /** Forgets the draft of what the user has given up. */
-    drop(): void {
-        this.dom.triggerFormCancelledEvent(this.form(), this.siteId);
     }
 
     protected submit(event: Event): void {

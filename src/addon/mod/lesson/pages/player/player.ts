@@ -13,6 +13,7 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -30,6 +31,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreTimerComponent } from '@components/timer/timer';
+import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -168,10 +170,17 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private editing?: CoreSyncEditing;
     private works = 0;
-    /** Whether there is nothing to ask about any more. */
+    /** Whether the time is up, and the retake has not been ended. Nothing more can be answered then. */
+    private isOutOfTime = false;
     /** Whether something else stands on the screen since the last thing was done. */
     private isNew = false;
-    private isLeaving = false;
+
+    constructor() {
+        inject(DeviceNetwork)
+            .onConnect()
+            .pipe(takeUntilDestroyed())
+            .subscribe(() => this.isOutOfTime && void this.timeUp());
+    }
 
     ngOnInit(): void {
         void this.start();
@@ -183,17 +192,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
 
     /** People are asked only if an answer would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
-        const form = this.questionForm();
-        if (!this.isLeaving && !this.outcome() && !this.end() && form?.hasChanges()) {
-            try {
-                await this.dom.showConfirm(this.translate.instant('core.confirmcanceledit'));
-            } catch {
-                return false;
-            }
-        }
-        form?.drop();
-
-        return true;
+        return (await this.questionForm()?.unsaved.canLeave()) ?? true;
     }
 
     @CoreReads()
@@ -235,19 +234,14 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     protected processPage(form: AddonModLessonFormData): Promise<void> {
         return this.work('Error processing page', async () => {
             const page = this.page()!;
-            const outcome = await this.run()!
-                .process(page, form)
-                .catch((error) => {
-                    if (!this.run()!.mayBeOver(error)) {
-                        throw error;
-                    }
-                });
+            const outcome = this.isOutOfTime ? undefined : await this.handIn(page, form);
             if (!outcome) {
-                await this.finishRetake(true);
+                this.isOutOfTime = true;
+                await this.finishRetake();
 
                 return;
             }
-            this.questionForm()?.noteSubmitted(outcome.sent);
+            this.questionForm()?.unsaved.saved(outcome.sent);
             if (isSilent(outcome)) {
                 try {
                     await this.loadPage(outcome.newpageid);
@@ -262,6 +256,22 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         });
     }
 
+    /** Gives nothing if the time is up. */
+    private async handIn(
+        page: AddonModLessonShownPage,
+        form: AddonModLessonFormData,
+    ): Promise<AddonModLessonOutcome | undefined> {
+        try {
+            return await this.run()!.process(page, form);
+        } catch (error) {
+            if (!this.run()!.mayBeOver(error)) {
+                throw error;
+            }
+
+            return undefined;
+        }
+    }
+
     protected changePage(pageId: number): Promise<void> {
         return this.work('Error loading page', () => this.loadPage(pageId));
     }
@@ -269,8 +279,9 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     /** The countdown has come to its end. */
     protected async timeUp(): Promise<void> {
         this.endTime.set(0);
+        this.isOutOfTime = !this.end();
         // An answer that is on its way still counts. It may also have led to the end.
-        await this.work('Error finishing attempt', async () => (this.end() ? undefined : this.finishRetake(true)), true);
+        await this.work('Error finishing attempt', async () => (this.isOutOfTime ? this.finishRetake() : undefined), true);
     }
 
     protected reviewLesson(pageId: number): Promise<void> {
@@ -355,7 +366,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
 
             return;
         }
-        const page = pageId === LessonJump.endOfLesson ? undefined : await this.run()!.getPage(pageId);
+        const isEnd = this.isOutOfTime || pageId === LessonJump.endOfLesson;
+        const page = isEnd ? undefined : await this.run()!.getPage(pageId);
         if (!page) {
             await this.finishRetake();
 
@@ -369,13 +381,14 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         this.scrollToTop();
     }
 
-    private async finishRetake(outOfTime = false): Promise<void> {
+    private async finishRetake(): Promise<void> {
         const run = this.run()!;
         // An end that waits already goes to the site with all the rest, once the learner has seen the result.
         if (run.isOffline() && this.app.isOnline() && !(await run.isFinished())) {
             await this.sendSteps(run);
         }
-        const { data, messages } = await run.finish(outOfTime);
+        const { data, messages } = await run.finish(this.isOutOfTime);
+        this.isOutOfTime = false;
         this.endTime.set(0);
         this.messages.set(messages);
         this.outcome.set(undefined);
@@ -413,8 +426,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     }
 
     private async leave(): Promise<void> {
-        this.questionForm()?.drop();
-        this.isLeaving = true;
+        this.questionForm()?.unsaved.cancelled();
         await this.nav.leave(this.navPage);
     }
 

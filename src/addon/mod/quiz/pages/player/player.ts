@@ -35,6 +35,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -168,6 +169,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     });
     protected readonly autoSave = this.answers.autoSave;
     private readonly overview = new AddonModQuizOverview(this.play, this.autoSave);
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.form,
+        hasChanged: () => this.hasUnsaved(),
+        isUnkept: () => this.hasUnsaved(),
+        keep: () => this.handOver(),
+    });
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
@@ -206,27 +213,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** What stands on the page is handed over before it is left. People are asked only if something would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
-        // Who goes back while the attempt is handed in wants to see there what came of it.
-        await this.ending?.catch(() => undefined);
-        if (this.isOver || !this.autoSave.isTouched()) {
-            return true;
-        }
         try {
-            await this.work(() => this.answers.handIn());
+            await this.handOver();
 
             return true;
         } catch {
-            if (!this.autoSave.hasChanges()) {
-                return true;
-            }
-        }
-        try {
-            await this.dom.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror'));
-            this.dom.triggerFormCancelledEvent(this.form(), this.siteId);
-
-            return true;
-        } catch {
-            return false;
+            return !this.hasUnsaved() || this.unsaved.canLeave('addon.mod_quiz.confirmleavequizonerror');
         }
     }
 
@@ -285,6 +277,18 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.endTime.set(0);
         this.changes.detectChanges();
         this.endTime.set(this.knownEnd);
+    }
+
+    private hasUnsaved(): boolean {
+        return !this.isOver && this.autoSave.hasChanges();
+    }
+
+    private async handOver(): Promise<void> {
+        // Who goes back while the attempt is handed in wants to see there what came of it.
+        await this.ending?.catch(() => undefined);
+        if (!this.isOver && this.autoSave.isTouched()) {
+            await this.work(() => this.answers.handIn());
+        }
     }
 
     /** Lets what was answered offline be sent while another page is in front, such as the quiz itself after a link. */
