@@ -68,6 +68,18 @@ describe('The rules of quizzes', () => {
         expect(askAgain).toHaveBeenCalledTimes(1);
     });
 
+    it('lead into the attempt that the site has begun although its reply got lost: the clock runs', async () => {
+        const ask = answerForm({}, {});
+        const { control } = tests.site;
+        control.fail('truncated', 'mod_quiz_start_attempt', 1);
+        // Nor can it be asked at first.
+        control.fail('error500', 'mod_quiz_get_user_attempts', 1);
+        const starting = start('Ten minutes of knots');
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+        expect((await starting).state).toBe(AddonModQuizProvider.ATTEMPT_IN_PROGRESS);
+        expect(ask).toHaveBeenCalledTimes(2);
+    });
+
     it('end the start when the user closes the form, or when nobody could fill it in', async () => {
         answerForm();
         await expect(start(PASSWORD)).rejects.toMatchObject({ coreCanceled: true });

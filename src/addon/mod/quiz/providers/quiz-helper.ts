@@ -36,7 +36,7 @@ export interface AddonModQuizPreflight {
     accessInfo?: Pick<AddonModQuizAccessInformation, 'activerulenames'>;
     /** Filled in place with what the rules want to know. */
     preflightData: AddonModQuizPreflightData;
-    /** The attempt to go on with; absent to start a new one. */
+    /** The attempt to go on with; absent to start a new one. Filled in place when the site turns out to have begun that. */
     attempt?: AddonModQuizAttemptWSData;
     /** Filled in place with the page that proved the data, where the attempt goes on with it. */
     page?: AddonModQuizAttemptPage;
@@ -70,16 +70,16 @@ export class AddonModQuizHelperProvider {
      * told and asked again, as long as there is something to ask; while downloading, it fails at once.
      */
     async getAndCheckPreflightData(preflight: AddonModQuizPreflight): Promise<AddonModQuizAttemptWSData> {
-        const { accessInfo, attempt, prefetch = false, preflightData, quiz, siteId } = preflight;
+        const { accessInfo, prefetch = false, preflightData, quiz, siteId } = preflight;
         const rules = accessInfo?.activerulenames;
-        const hasQuestions = () => this.rules.isPreflightCheckRequired(rules, quiz, attempt, prefetch, siteId);
+        const hasQuestions = () => this.rules.isPreflightCheckRequired(rules, quiz, preflight.attempt, prefetch, siteId);
 
         let mustAsk = await hasQuestions();
         for (;;) {
             if (mustAsk) {
                 Object.assign(preflightData, await this.getPreflightData(preflight));
             }
-            await this.rules.getFixedPreflightData(rules, quiz, preflightData, attempt, prefetch, siteId);
+            await this.rules.getFixedPreflightData(rules, quiz, preflightData, preflight.attempt, prefetch, siteId);
             try {
                 return await this.validatePreflightData(preflight);
             } catch (error) {
@@ -122,7 +122,7 @@ export class AddonModQuizHelperProvider {
         try {
             const attempt = preflight.attempt
                 ? await this.openAttempt(preflight.attempt, preflight)
-                : await this.quizzes.startAttempt(quiz.id, preflightData, false, siteId);
+                : await this.startAttempt(preflight);
             void this.rules.notifyPreflightCheckPassed(rules, quiz, attempt, preflightData, prefetch, siteId);
 
             return attempt;
@@ -231,6 +231,23 @@ export class AddonModQuizHelperProvider {
         const plain = /<\w+ class="grade">([^<&]*)</.exec(html)?.[1];
 
         return (plain ?? look(html).querySelector('.grade')?.textContent ?? '').trim();
+    }
+
+    /** If the reply to an earlier start got lost, the clock of that attempt runs, and the site begins no other. */
+    private async startAttempt(preflight: AddonModQuizPreflight): Promise<AddonModQuizAttemptWSData> {
+        const { preflightData, quiz, siteId } = preflight;
+        try {
+            return await this.quizzes.startAttempt(quiz.id, preflightData, false, siteId);
+        } catch (error) {
+            const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
+            const attempts = await this.utils.ignoreErrors(this.quizzes.getUserAttempts(quiz.id, options), []);
+            preflight.attempt = this.quizzes.getOpenAttempt(attempts);
+            if (!preflight.attempt) {
+                throw error;
+            }
+
+            return this.openAttempt(preflight.attempt, preflight);
+        }
     }
 
     /** Gives the attempt as it is to be gone on with. */
