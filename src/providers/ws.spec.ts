@@ -1,4 +1,4 @@
-import { HttpResponse } from '@angular/common/http';
+import { HttpEventType, HttpResponse } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting, TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 
@@ -97,6 +97,26 @@ describe('CoreWSProvider', () => {
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         await expect(call()).rejects.toMatchObject({ message: 'core.networkerrormsg', errorcode: undefined });
         http.verify();
+    });
+
+    it.each([
+        ['a call', () => call()],
+        ['any other request', async () => (await ws.sendHTTPRequest(siteUrl, { method: 'get' })).body],
+    ])('waits for a long answer to %s while something of it arrives, and no longer', async (_, ask) => {
+        vi.useFakeTimers();
+        const slow = ask();
+        const stuck = expect(ask()).rejects.toThrow();
+        const [slowRequest, stuckRequest] = sent();
+        // Else browsers tell only of the whole.
+        expect(slowRequest.request.reportDownloadProgress).toBe(true);
+        for (let loaded = 1; loaded < 5; loaded++) {
+            slowRequest.event({ type: HttpEventType.DownloadProgress, loaded });
+            await vi.advanceTimersByTimeAsync(ws.getRequestTimeout() - 1);
+        }
+        slowRequest.flush({ all: true });
+        expect(await slow).toEqual({ all: true });
+        await stuck;
+        expect(stuckRequest.cancelled).toBe(true);
     });
 
     it('takes what a firewall turns away for refused, as long as the site answers other requests', async () => {

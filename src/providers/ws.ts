@@ -1,7 +1,6 @@
 import { HttpClient, HttpErrorResponse, HttpResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, timeout } from 'rxjs';
 
 import { CoreInterceptor } from '@classes/interceptor';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -13,7 +12,7 @@ import { CoreTextUtils } from './utils/text';
 import { callAjax } from './ws/ajax';
 import { checkAnswer } from './ws/answers';
 import { CoreWSError } from './ws/error';
-import { CoreWSHttp, REST_ENDPOINT } from './ws/http';
+import { CoreWSHttp, receive, REST_ENDPOINT } from './ws/http';
 import {
     CoreWSAjaxPreSets,
     CoreWSDownloadedFileEntry,
@@ -126,7 +125,7 @@ export class CoreWSProvider {
         return checkAnswer<T>(answer, preSets, (key) => this.notReached(key), this.logger);
     }
 
-    /** How long a request may take, in milliseconds. */
+    /** For how long a site may send nothing, in milliseconds. */
     getRequestTimeout(): number {
         return this.http.requestTimeout;
     }
@@ -212,12 +211,13 @@ export class CoreWSProvider {
         const request = this.client.post(`${url}&wsfunction=${method}`, data, {
             // As JSON, a plain 0 or false could not be told from no answer.
             responseType: (preSets.typeExpected === 'object' ? 'json' : 'text') as 'json',
-            observe: 'response',
+            observe: 'events',
+            reportDownloadProgress: true,
         });
         let response: HttpResponse<unknown>;
         try {
             const sentAt = Date.now();
-            response = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
+            response = await receive(request, this.getRequestTimeout());
             preSets.noteDate?.(response.headers.get('Date'), sentAt);
         } catch (error) {
             if (error instanceof HttpErrorResponse && error.status === 429) {

@@ -1,6 +1,6 @@
-import { HttpClient, HttpErrorResponse, HttpHeaders, HttpResponse } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse, HttpEvent, HttpHeaders, HttpResponse } from '@angular/common/http';
 import { inject } from '@angular/core';
-import { firstValueFrom, Observable, timeout } from 'rxjs';
+import { filter, firstValueFrom, Observable, timeout } from 'rxjs';
 
 import { CoreNativeHttpResponse } from '@classes/native-http-response';
 import { CoreConstants } from '@singletons/constants';
@@ -12,6 +12,18 @@ import { maskSecrets } from '@providers/utils/secrets';
 import { CoreWSHttpRequestOptions } from './records';
 
 export const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
+
+/**
+ * Gives the answer, however long it takes on a slow network, as long as something of it keeps arriving.
+ *
+ * @param events Those of a request that reports the progress of its download.
+ * @param patience For how long nothing may arrive, in milliseconds. 0 for ever.
+ */
+export function receive<T>(events: Observable<HttpEvent<T>>, patience: number): Promise<HttpResponse<T>> {
+    const watched = patience ? events.pipe(timeout(patience)) : events;
+
+    return firstValueFrom(watched.pipe(filter((event) => event instanceof HttpResponse)));
+}
 
 /** Plain HTTP requests, whichever client the device has for them. */
 export class CoreWSHttp {
@@ -26,7 +38,7 @@ export class CoreWSHttp {
         this.native?.setDefaultHeader('User-Agent', navigator.userAgent);
     }
 
-    /** In milliseconds. A phone's network may take longer. */
+    /** For how long a site may send nothing, in milliseconds. A phone's network may take longer. */
     get requestTimeout(): number {
         return CoreConstants.WS_TIMEOUT * (this.app.isNetworkAccessLimited() ? 2 : 1);
     }
@@ -134,15 +146,16 @@ export class CoreWSHttp {
         if (method !== 'get' && method !== 'post' && method !== 'head') {
             return Promise.reject('Method not implemented yet.');
         }
-        const answer = this.http.request(method.toUpperCase(), url, {
+        const events = this.http.request(method.toUpperCase(), url, {
             headers,
             body: options.serializer === 'json' && method === 'post' ? JSON.stringify(options.data) : options.data,
             params: method === 'get' ? options.params : undefined,
             responseType: options.responseType as 'json',
-            observe: 'response',
-        }) as Observable<HttpResponse<T>>;
+            observe: 'events',
+            reportDownloadProgress: true,
+        }) as Observable<HttpEvent<T>>;
 
-        return firstValueFrom(options.timeout ? answer.pipe(timeout(options.timeout)) : answer).catch((error) => {
+        return receive(events, options.timeout ?? 0).catch((error) => {
             // The message of such an error holds the address, and somebody may show it.
             throw error instanceof HttpErrorResponse
                 ? new HttpErrorResponse({ ...error, url: maskSecrets(error.url ?? '') })

@@ -71,7 +71,7 @@ export interface CoreWSHttpRequestOptions {
     /** "json" by default. */
     responseType?: 'json' | 'text';
     serializer?: 'json';
-    /** Milliseconds; 0 means no limit. By default the time-out of all requests. */
+    /** For how many milliseconds nothing may arrive; 0 means no limit. By default as for all requests. */
     timeout?: number;
 }
 
