@@ -29,7 +29,8 @@ test('a large course that was never opened is downloaded from the list, opens wh
     const question = app.locator('ion-alert');
     await expect(question).toContainText('You are about to download');
     await question.getByRole('button', { name: 'OK' }).click();
-    await expect(card.getByLabel('Downloaded', { exact: true })).toBeVisible({ timeout: 600_000 });
+    await expect(app.locator('ion-toast').filter({ hasText: LOCKED })).toBeVisible({ timeout: 600_000 });
+    await expect(card.getByLabel('Downloaded', { exact: true })).toBeHidden();
 
     await goOffline(app);
     const course = screen(app, 'course-section');

@@ -336,7 +336,7 @@ describe('Lessons', () => {
 
         const course = { id: module.course } as CoreCoursesUserCourse;
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
-        const sections = [{ id: 1, name: '', modules: Array.from({ length: 5 }, () => module) }];
+        const sections = [{ id: 1, name: '', modules: Array.from({ length: 5 }, () => ({ ...module })) }];
         await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], []);
         const notice = expect.stringContaining(`${name}, ${name}, ${name}, +2: `);
         expect(toast).toHaveBeenCalledWith(notice, false, expect.any(Number), '', false);

@@ -200,14 +200,15 @@ export class CoreCourseDownloads {
         try {
             await this.utils.allPromises(this.startAll(course, parts, siteId));
             const leftOut = await this.utils.ignoreErrors(this.findLeftOut(course.id, parts.sections, siteId), []);
-            const isWhole = (await Promise.all(leftOut.map((module) => this.hasCome(module, start, siteId)))).every(Boolean);
+            const haveCome = await Promise.all(leftOut.map((module) => this.hasCome(module, start, siteId)));
+            const missing = leftOut.filter((_, index) => !haveCome[index]);
             if (this.incomplete.has(key)) {
                 throw new CoreCanceledError();
             }
             // Nobody should rely on what is missing. What is there can still be deleted.
-            const status = isWhole ? CoreConstants.DOWNLOADED : CoreConstants.OUTDATED;
+            const status = missing.length ? CoreConstants.OUTDATED : CoreConstants.DOWNLOADED;
             await this.courseProvider.setCourseStatus(course.id, status, siteId);
-            this.tellLeftOut(leftOut, siteId);
+            this.tellLeftOut([...new Set([...missing, ...leftOut])], siteId);
         } catch (error) {
             await this.utils.ignoreErrors<unknown>(
                 this.incomplete.has(key)
