@@ -2,6 +2,8 @@ import { CoreError } from '@classes/error';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreSite } from '@providers/site';
 
+import { noteRequest } from './screen-looks';
+
 type Members = Record<PropertyKey, unknown>;
 
 /**
@@ -55,7 +57,12 @@ export class AccountGuard {
                 const originals = args.map((value) => this.originals.get(value) ?? value);
                 originals.flat().forEach((value) => this.refuseOthers(value));
 
-                return this.guardResult(Reflect.apply(target, service, originals));
+                const result: unknown = Reflect.apply(target, service, originals);
+                if (result instanceof Promise) {
+                    noteRequest();
+                }
+
+                return this.guardResult(result);
             },
         });
     }

@@ -25,13 +25,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
-import { countDrawings, guessDrawings, runDrawing, startOwnTimer, watchTurns } from '../../classes/script-turns';
-import { addHooks, Instance, isAsyncFunction, noticeUse } from './instance';
-
-/** So many drawings may lead to each other. */
-const MAX_TURNS = 50;
-/** The same for templates that are known to start something whenever they are drawn. Further drawings wait for some seconds. */
-const MAX_TURNS_RESTLESS = 3;
+import { ScreenLooks } from '../../classes/screen-looks';
+import { addHooks, Instance, noticeUse } from './instance';
 
 /** Calls for a function of the template's component that waits until there is one. */
 interface PendingCall extends PromiseWithResolvers<unknown> {
@@ -49,6 +44,7 @@ interface PendingCall extends PromiseWithResolvers<unknown> {
         '(input)': 'drawEntry()',
         '(change)': 'drawEntry()',
         '(ionChange)': 'drawEntry()',
+        '(click)': 'drawEntry()',
     },
     imports: [CoreLoadingComponent],
 })
@@ -85,15 +81,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     /** Counts up, so that a compilation knows whether a newer one has begun. */
     private compilation = 0;
     private creatingComponent = false;
-    private isDrawing = false;
     private drawingError = '';
-    private nextDrawing?: { readonly wait: number; readonly timer: ReturnType<typeof setTimeout> };
-    /** Whether drawing calls functions that go on after an `await`: nothing tells then that the drawing led to what they do. */
-    private isAsync = false;
-    private isRestless = false;
-    private readonly stopWatching = watchTurns((count) => this.drawSoon(count));
+    private looks?: ScreenLooks;
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
+        this.looks?.lookSoon();
         if (this.text() !== undefined && (text || javascript || (forceCompile && this.utils.isTrueOrOne(this.forceCompile())))) {
             void this.compileTemplate(this.text()!);
         }
@@ -101,11 +93,8 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
 
     ngOnDestroy(): void {
         this.compilation++;
-        this.stopWatching();
+        this.looks?.end();
         this.componentRef?.destroy();
-        // Its script may go on.
-        this.componentRef = undefined;
-        clearTimeout(this.nextDrawing?.timer);
         this.settlePendingCalls();
     }
 
@@ -135,7 +124,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
 
     /** Before the next thing that people do: a field that is emptied then is only written anew if what they entered was drawn. */
     protected drawEntry(): void {
-        queueMicrotask(() => this.draw());
+        queueMicrotask(() => this.looks?.look());
     }
 
     private async compileTemplate(text: string): Promise<void> {
@@ -170,13 +159,18 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             this.logger.error('Error creating template', error, this.text());
             throw new CoreCompileError(error);
         }
+        this.looks?.end();
         last.ref?.destroy();
         this.drawingError = '';
-        this.isRestless = false;
         // A template that fails while it is drawn would stop everything behind it on the page, so it is drawn apart.
         this.componentRef.changeDetectorRef.detach();
         this.created.emit(this.componentInstance!);
-        this.draw();
+        this.looks = new ScreenLooks(
+            this.element,
+            () => this.draw(),
+            () => this.logger.error('Error showing template', 'Drawing it seems to start something new each time', this.text()),
+        );
+        this.looks.look();
     }
 
     /** A class for one compilation. */
@@ -199,7 +193,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private prepareInstance<T extends object>(instance: T): T {
         Object.assign(instance, { dataObject: {}, dataArray: [] });
         this.compile.injectLibraries(instance, this.extraProviders());
-        const redraw = () => this.draw();
+        const redraw = () => this.looks?.lookSoon(true);
         Object.assign(
             instance,
             {
@@ -215,13 +209,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             },
             this.jsData(),
         );
-        const noticed = noticeUse(instance, (value) => {
-            if (this.isDrawing) {
-                this.isAsync ||= isAsyncFunction(value);
-            } else {
-                this.drawSoon(countDrawings());
-            }
-        });
+        const noticed = noticeUse(instance, (value) => this.looks?.noteUse(value));
         this.componentInstance = noticed as Instance;
 
         return noticed;
@@ -248,35 +236,10 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
     }
 
-    /** @param count How many drawings have led to what happened: some templates start work whenever they are drawn, without an end. */
-    private drawSoon(count: number): void {
-        const led = count || (this.isAsync ? guessDrawings() : 0);
-        if (led >= MAX_TURNS && !this.isRestless) {
-            this.isRestless = true;
-            this.logger.error('Error showing template', 'Drawing it starts something new each time', this.text());
-        }
-        const wait = this.isRestless && led >= MAX_TURNS_RESTLESS ? 3000 : 0;
-        if (!this.componentRef || this.isDrawing || (this.nextDrawing && this.nextDrawing.wait <= wait)) {
-            return;
-        }
-        clearTimeout(this.nextDrawing?.timer);
-        const timer = startOwnTimer(() => this.draw(led), wait);
-        this.nextDrawing = { wait, timer };
-    }
-
-    private draw(count = countDrawings()): void {
-        if (!this.componentRef || this.isDrawing) {
-            return;
-        }
-        clearTimeout(this.nextDrawing?.timer);
-        this.nextDrawing = undefined;
-        this.isDrawing = true;
-        this.isAsync = false;
+    private draw(): void {
         try {
-            runDrawing(count + 1, () => {
-                this.forwardData();
-                this.componentRef!.changeDetectorRef.detectChanges();
-            });
+            this.forwardData();
+            this.componentRef!.changeDetectorRef.detectChanges();
             this.drawingError = '';
         } catch (error) {
             // It may well recover when its data comes.
@@ -284,8 +247,6 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
                 this.drawingError = String(error);
                 this.logger.error('Error showing template', error, this.text());
             }
-        } finally {
-            this.isDrawing = false;
         }
     }
 

@@ -47,6 +47,3 @@ export function noticeUse<T extends object>(instance: T, notice: (value: unknown
         },
     });
 }
-
-/** Whether a function of a script goes on after an `await`. The app's own are built another way. */
-export const isAsyncFunction = (value: unknown): boolean => Object.prototype.toString.call(value) === '[object AsyncFunction]';
