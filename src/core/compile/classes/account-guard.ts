@@ -57,12 +57,7 @@ export class AccountGuard {
                 const originals = args.map((value) => this.originals.get(value) ?? value);
                 originals.flat().forEach((value) => this.refuseOthers(value));
 
-                const result: unknown = Reflect.apply(target, service, originals);
-                if (result instanceof Promise) {
-                    noteRequest();
-                }
-
-                return this.guardResult(result);
+                return this.guardResult(Reflect.apply(target, service, originals));
             },
         });
     }
@@ -83,6 +78,8 @@ export class AccountGuard {
 
     private guardResult(value: unknown): unknown {
         if (value instanceof Promise) {
+            noteRequest();
+
             return value.then((result) => this.guardResult(result));
         }
         if (Array.isArray(value)) {

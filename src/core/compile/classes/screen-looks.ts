@@ -4,7 +4,9 @@ import { AsyncVariable } from '@singletons/async-context';
 const SHORTEST = 100;
 /** Between looks at a screen that has not changed for long. */
 const LONGEST = 1000;
-const GROWTH = 1.1;
+/** How many times longer each pause is than the one before, while nothing changes, and while drawing leads to new work. */
+const GROWTH = 1.02;
+const BRAKE = 1.1;
 /** So many drawings in a row may each be followed by work of the script, or by requests, before its author is told. */
 const MAX_BUSY = 50;
 const MAX_ASKING = 20;
@@ -100,7 +102,7 @@ export class ScreenLooks {
         const hasChanged = this.changes.takeRecords().length > 0;
         if (this.asking || this.latest.asks) {
             // Without a longest pause, or the site would be asked for ever.
-            this.pause *= GROWTH;
+            this.pause *= BRAKE;
         } else {
             this.pause = hasChanged ? SHORTEST : Math.min(this.pause * GROWTH, LONGEST);
         }
@@ -131,7 +133,7 @@ export class ScreenLooks {
             this.look();
         } else {
             // At once, unless it never ends.
-            this.lookIn(Math.min(GROWTH ** this.busy - 1, SHORTEST));
+            this.lookIn(Math.min(BRAKE ** this.busy - 1, SHORTEST));
         }
     }
 
