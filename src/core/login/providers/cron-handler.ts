@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCronHandler } from '@providers/cron';
 import { CoreSitesProvider } from '@providers/sites';
 
-/** Finds out whether a site has begun to ask for a newer app, while the app stays open. */
+/** Finds out whether a site has begun to ask for a newer app, or has moved, while the app stays open. */
 @Service()
 export class CoreLoginCronHandler implements CoreCronHandler {
     readonly name = 'CoreLoginCronHandler';
@@ -16,7 +16,12 @@ export class CoreLoginCronHandler implements CoreCronHandler {
         }
 
         const site = await this.sites.getSite(siteId);
+        const address = site.getURL();
         const config = await site.getPublicConfig().catch(() => undefined);
+        if (site.getURL() !== address) {
+            // The next start tries it again.
+            await this.sites.followSite(siteId, site.getURL()).catch(() => undefined);
+        }
         // It tells the user by itself, who may take their time.
         this.sites.checkApplication(config, siteId).catch(() => undefined);
     }

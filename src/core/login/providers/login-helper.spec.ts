@@ -8,6 +8,7 @@ import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -17,6 +18,7 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
+import { CoreLoginCronHandler } from './cron-handler';
 import { CoreLoginHelperProvider } from './login-helper';
 
 const MENU = 'CoreMainMenuPage';
@@ -255,6 +257,15 @@ describe('CoreLoginHelperProvider', () => {
             if (names.length === 1) {
                 expect((await overlays.nextAlert()).textContent).toContain('No way');
             }
+        });
+
+        it('takes along what is stored when a site moves while the app is open', async () => {
+            // The files are among it.
+            TestBed.inject(CoreFilepoolProvider);
+            const siteId = await logIn(school.url);
+            const siteUrl = school.control.move();
+            await TestBed.inject(CoreLoginCronHandler).execute(siteId);
+            await expect(sites.getSites([siteId])).resolves.toMatchObject([{ siteUrl }]);
         });
 
         it('asks nobody who has logged in again before the site had answered', async () => {
