@@ -380,6 +380,19 @@ describe('Assignments', () => {
         expect(await getForm()).toMatchObject({ isWaiting: false, values: { workflowState: 'released', outcomes: { 1: 3 } } });
     });
 
+    it('are downloaded without asking again how everybody is graded in their course', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const downloads = TestBed.inject(AddonModAssignPrefetchHandler);
+        const countAsked = async (name: string) => {
+            const module = await tests.getModule(name);
+            tests.site.control.forgetRequests();
+            await downloads.prefetch(module, module.course);
+
+            return tests.site.control.calls().filter((call) => call === 'gradereport_user_get_grade_items').length;
+        };
+        expect([await countAsked('Marked in steps'), await countAsked('Sketches of a stone')]).toEqual([expect.any(Number), 0]);
+    });
+
     it('take grades without a connection, but none over a newer one', async () => {
         await logIn(tests.site.url, 'teacher');
         const name = 'Sketches of a stone';

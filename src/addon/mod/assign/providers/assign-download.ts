@@ -19,7 +19,7 @@ import type {
     AddonModAssignSubmissionsResult,
     AddonModAssignSubmissionStatus,
 } from './records';
-import { getSubmissionObjectFromAttempt, isBlindMarking } from './statuses';
+import { getSubmissionObjectFromAttempt, isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 
 /** How many students' work is asked for together. */
@@ -129,10 +129,11 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         // Some may be in several groups.
         const rows = new Map(lists.flat().map((row) => [row.submitid, row]));
         const others = [...rows.values()].map(toOwner).filter(({ userId, isBlind }) => isBlind || userId !== own.userId);
+        const handedIn = others.filter(({ userId }) => rows.get(userId)?.status !== SubmissionStatus.new);
         const [files] = await Promise.all([
             inParts(others, (who) => this.downloadStatus(assign, who, options), AT_ONCE),
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
-            this.downloadGrades(assign, others, options.siteId),
+            this.downloadGrades(assign, others, options.siteId, handedIn),
             !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
             this.utils.ignoreErrors(this.users.prefetchUserAvatars([...rows.values()], 'userprofileimageurl', options.siteId)),
         ]);
@@ -140,12 +141,24 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         return files.flat();
     }
 
-    /** What graders find in their form besides the submission. By a blind id the gradebook would tell of somebody else. */
-    private async downloadGrades({ cmid, course }: AddonModAssignAssign, whose: Whose[], siteId: string): Promise<[]> {
-        if (await this.courseProvider.getModuleBasicGradeInfo(cmid, siteId)) {
-            const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId, true);
-            const named = whose.filter(({ isBlind }) => !isBlind);
-            await inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
+    /**
+     * What graders find in their form besides the submission. By a blind id the gradebook would tell of somebody else. An answer is long,
+     * as it tells of the whole course, so it serves the other assignments too.
+     */
+    private async downloadGrades(
+        { cmid, course }: AddonModAssignAssign,
+        whose: Whose[],
+        siteId: string,
+        handedIn = whose,
+    ): Promise<[]> {
+        const info = await this.courseProvider.getModuleBasicGradeInfo(cmid, siteId);
+        if (info) {
+            const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId);
+            // Without them nobody can choose outcomes. Nothing else needs them, so nobody waits for them.
+            const isNeeded = !!info.outcomes?.length;
+            const named = (isNeeded ? whose : handedIn).filter(({ isBlind }) => !isBlind);
+            const reading = inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
+            await (isNeeded ? reading : undefined);
         }
 
         return [];

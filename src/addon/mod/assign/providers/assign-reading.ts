@@ -206,10 +206,11 @@ export abstract class AddonModAssignReading {
     ): Promise<AddonModAssignSubmissionStatus> {
         const all = { cmId: assign.cmid, ...options };
         const status = await this.getSubmissionStatus(assign.id, all);
-        if (statuses.getSubmissionObjectFromAttempt(assign, status.lastattempt)) {
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const isFresh = options.readingStrategy === readingStrategy;
+        if (isFresh || statuses.getSubmissionObjectFromAttempt(assign, status.lastattempt)) {
             return status;
         }
-        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
 
         return this.getSubmissionStatus(assign.id, { ...all, readingStrategy }).catch(() => status);
     }
