@@ -155,7 +155,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         if (info) {
             const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId);
             // Without them nobody can choose outcomes. Nothing else needs them, so nobody waits for them.
-            const isNeeded = !!info.outcomes?.length;
+            const isNeeded = !!info.outcomes && info.outcomes.length > 0;
             const named = (isNeeded ? whose : handedIn).filter(({ isBlind }) => !isBlind);
             const reading = inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
             await (isNeeded ? reading : undefined);
