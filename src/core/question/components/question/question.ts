@@ -1,5 +1,6 @@
 import {
     ChangeDetectionStrategy,
+    ChangeDetectorRef,
     Component,
     computed,
     inject,
@@ -76,6 +77,7 @@ export class CoreQuestionComponent implements OnInit {
     }));
 
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
+    private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreQuestionComponent');
@@ -97,6 +99,8 @@ export class CoreQuestionComponent implements OnInit {
             this.helper.showComponentError(this.onAbort, error);
         } finally {
             this.loaded.set(true);
+            // In the same turn: the browser would lay out and paint the page without its questions first.
+            this.changeDetector.detectChanges();
         }
     }
 
