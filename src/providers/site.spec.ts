@@ -11,6 +11,7 @@ import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
+import { CoreSiteAutoLogin } from './site/auto-login';
 import { CoreBrowserLogins } from './site/browser-logins';
 
 const siteUrl = 'https://school.example/site';
@@ -716,6 +717,41 @@ describe('CoreSite', () => {
         // The site gives no second key so soon.
         await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
         expect(call).toHaveBeenCalledTimes(2);
+    });
+
+    it('waits for the key of a slow site, and keeps one that comes too late for the next page', async () => {
+        vi.useFakeTimers();
+        site.setInfo(infoWith('tool_mobile_get_autologin_key'));
+        const address = `${siteUrl}/my`;
+        const key = { autologinurl: `${siteUrl}/login.php`, key: 'k' };
+        const open = async (wait: number): Promise<string> => {
+            const opened = site.getAutoLoginUrl(address, false);
+            await vi.advanceTimersByTimeAsync(wait);
+
+            return opened;
+        };
+        const after = (delay: number, answer: () => unknown) =>
+            call.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, delay)).then(answer));
+
+        after(12000, () => Promise.reject(lost));
+        expect(await open(10000)).toBe(address);
+        await vi.advanceTimersByTimeAsync(2000);
+        after(12000, () => key);
+        expect(await open(10000)).toBe(address);
+        expect(await open(2000)).toContain('key=k');
+        // It lets somebody in once, and the site gives no other so soon.
+        expect(await open(0)).toBe(address);
+
+        await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.INTERVAL * 1000);
+        after(12000, () => key);
+        expect(await open(10000)).toBe(address);
+        await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.KEY_LIFE);
+        expect(await open(0)).toBe(address);
+        expect(call).toHaveBeenCalledTimes(3);
+
+        await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.INTERVAL * 1000);
+        after(9000, () => key);
+        expect(await open(9000)).toContain('key=k');
     });
 
     it('opens no page as the user of another account, whom the browser still knows', async () => {

@@ -3,10 +3,10 @@ import { firstValueFrom } from 'rxjs';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSite } from '../site';
-import { CoreError } from '@classes/error';
+import { CoreError, CoreTimeoutError } from '@classes/error';
 import { DeviceInAppBrowser, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreDomUtils } from '../utils/dom';
-import { promiseWorks } from '../utils/promises';
+import { promiseWorks, timeoutPromise } from '../utils/promises';
 import { CoreTextUtils } from '../utils/text';
 import { CoreTimeUtils } from '../utils/time';
 import { CoreUtils } from '../utils/utils';
@@ -20,15 +20,26 @@ interface AutoLoginKey {
     key?: string;
 }
 
+interface AskedKey {
+    answer: Promise<AutoLoginKey>;
+    askedAt: number;
+}
+
 /** Opens pages of the site in a browser with the user logged in already. */
 export class CoreSiteAutoLogin {
     /** Seconds that a site lets pass between two keys. */
     static readonly INTERVAL = 360;
     /** How long a note stays before the page opens, in milliseconds. */
     static readonly NOTE_TIME = 3000;
+    /** How long a page waits for its key, in milliseconds. */
+    static readonly PATIENCE = 10000;
+    /** For how long a key surely lets somebody in after it was asked for, in milliseconds. */
+    static readonly KEY_LIFE = 60000;
 
     /** When the last key was had, in seconds. */
     private lastAutoLogin = 0;
+    /** A key that came too late for its page, or is still on its way. */
+    private late?: AskedKey;
     private readonly logins = inject(CoreBrowserLogins);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly translate = inject(TranslateService);
@@ -67,30 +78,54 @@ export class CoreSiteAutoLogin {
     }
 
     private async findUrl(url: string, showModal: boolean): Promise<string> {
-        const isTooSoon =
-            this.lastAutoLogin && CoreTimeUtils.instance.timestamp() - this.lastAutoLogin < CoreSiteAutoLogin.INTERVAL;
-        if (!this.canGetKey() || isTooSoon || isOfHostUser(url, this.site.getURL())) {
+        const asked = this.canGetKey() && !isOfHostUser(url, this.site.getURL()) ? this.askForKey() : undefined;
+        if (!asked) {
             return url;
         }
 
         const modal = showModal ? CoreDomUtils.instance.showModalLoading() : undefined;
         try {
-            const { autologinurl, key } = await this.site.write<AutoLoginKey>(
-                FUNCTION,
-                { privatetoken: this.site.privateToken },
-                { patient: false },
-            );
-            if (!autologinurl || !key) {
-                return url;
-            }
-            this.lastAutoLogin = CoreTimeUtils.instance.timestamp();
+            const { autologinurl, key } = await timeoutPromise(asked.answer, CoreSiteAutoLogin.PATIENCE);
 
-            return `${autologinurl}?userid=${this.site.getUserId()}&key=${key}&urltogo=${encodeURIComponent(url)}`;
-        } catch {
+            return autologinurl && key
+                ? `${autologinurl}?userid=${this.site.getUserId()}&key=${key}&urltogo=${encodeURIComponent(url)}`
+                : url;
+        } catch (error) {
+            if (error instanceof CoreTimeoutError) {
+                this.late = asked;
+            }
+
             // The user can still log in on the page.
             return url;
         } finally {
             modal?.dismiss();
+        }
+    }
+
+    /** Gives none where the site would refuse it. Each key lets somebody in once. */
+    private askForKey(): AskedKey | undefined {
+        const { late } = this;
+        this.late = undefined;
+        if (late && performance.now() - late.askedAt < CoreSiteAutoLogin.KEY_LIFE) {
+            return late;
+        }
+        const isTooSoon =
+            this.lastAutoLogin && CoreTimeUtils.instance.timestamp() - this.lastAutoLogin < CoreSiteAutoLogin.INTERVAL;
+
+        return isTooSoon ? undefined : { answer: this.requestKey(), askedAt: performance.now() };
+    }
+
+    private async requestKey(): Promise<AutoLoginKey> {
+        try {
+            const answer = await this.site.write<AutoLoginKey>(FUNCTION, { privatetoken: this.site.privateToken });
+            if (answer.autologinurl && answer.key) {
+                this.lastAutoLogin = CoreTimeUtils.instance.timestamp();
+            }
+
+            return answer;
+        } catch (error) {
+            this.late = undefined;
+            throw error;
         }
     }
 

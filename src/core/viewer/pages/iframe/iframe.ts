@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -22,7 +23,11 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            <core-iframe [src]="address()" iframeHeight="100%" />
+            @if (address() === undefined) {
+                <core-loading />
+            } @else {
+                <core-iframe [src]="address()" iframeHeight="100%" />
+            }
         </ion-content>
     `,
     styles: `
@@ -36,6 +41,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
         CoreNamePipe,
         CoreBackButtonComponent,
         CoreIframeComponent,
+        CoreLoadingComponent,
         IonButtons,
         IonContent,
         IonHeader,
@@ -47,7 +53,8 @@ export class CoreViewerIframePage implements OnInit {
     readonly title = input('');
     readonly url = input('');
 
-    protected readonly address = signal('');
+    /** Once it is known; empty when nothing can be shown. */
+    protected readonly address = signal<string | undefined>(undefined);
 
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
@@ -57,6 +64,7 @@ export class CoreViewerIframePage implements OnInit {
         try {
             this.address.set(this.site?.containsUrl(url) ? await this.site.getAutoLoginUrl(url, false) : url);
         } catch (error) {
+            this.address.set('');
             void this.dom.showErrorModal(error);
         }
     }
