@@ -54,6 +54,11 @@ export class DeviceFileTransferError extends Error {
     ) {
         super(message);
     }
+
+    /** Whether the connection was lost, or there was none. */
+    get isLost(): boolean {
+        return this.code === DeviceFileTransferError.CONNECTION_ERR || this.http_status === 0;
+    }
 }
 
 /** Carries one file at a time. */

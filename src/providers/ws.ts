@@ -130,6 +130,11 @@ export class CoreWSProvider {
         return this.http.requestTimeout;
     }
 
+    /** Whether a site can be reached. */
+    isAnswering(siteUrl: string): Promise<boolean> {
+        return this.http.isAnswering(siteUrl);
+    }
+
     // Plain HTTP.
 
     sendHTTPRequest<T = unknown>(url: string, options: CoreWSHttpRequestOptions): Promise<HttpResponse<T>> {

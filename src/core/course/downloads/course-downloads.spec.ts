@@ -200,15 +200,15 @@ describe('Downloading a course', () => {
             return Promise.reject(new Error('Lost'));
         });
         const lasting = TestBed.inject(CoreCourseLastingDownload);
-        const download = lasting.run(read.mockResolvedValue('whole'));
+        const download = lasting.run(siteId, read.mockResolvedValue('whole'));
         let failSlowly!: (error: Error) => void;
         const slow = vi.fn().mockReturnValueOnce(new Promise((_resolve, reject) => (failSlowly = reject)));
-        const slowDownload = lasting.run(slow.mockResolvedValue('slow'));
+        const slowDownload = lasting.run(siteId, slow.mockResolvedValue('slow'));
         await vi.waitUntil(() => toast.mock.calls.length);
         expect(toast).toHaveBeenCalledWith('core.course.waitingforconnection', true);
         // Its turn comes while the others wait.
         const late = vi.fn().mockRejectedValueOnce(new Error('Offline')).mockResolvedValue('late');
-        const lateDownload = lasting.run(late);
+        const lateDownload = lasting.run(siteId, late);
         await vi.waitUntil(() => late.mock.calls.length);
 
         isOnline.mockReturnValue(true);
@@ -216,10 +216,24 @@ describe('Downloading a course', () => {
         failSlowly(new Error('Lost'));
         await expect(Promise.all([download, slowDownload, lateDownload])).resolves.toEqual(['whole', 'slow', 'late']);
         // What fails with a connection fails, and so does what is begun without one.
-        const fail = () => lasting.run(() => Promise.reject(new Error('No')));
+        const fail = () => lasting.run(siteId, () => Promise.reject(new Error('No')));
         await expect(fail()).rejects.toThrow('No');
         isOnline.mockReturnValue(false);
         await expect(fail()).rejects.toThrow('No');
+    });
+
+    it('waits for a site that cannot be reached although the device has a connection', async () => {
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const run = download(await readSections());
+        await vi.waitUntil(() => getFiles().length > 20);
+        demo.control.fail('cut');
+        await vi.waitUntil(() => toast.mock.calls.length);
+        expect(toast.mock.calls).toEqual([['core.course.waitingforconnection', true]]);
+
+        demo.control.behave();
+        window.dispatchEvent(new Event('online'));
+        await run;
+        expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
     });
 
     it('goes on after a restart with what is missing', async () => {

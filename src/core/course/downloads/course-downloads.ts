@@ -272,7 +272,7 @@ export class CoreCourseDownloads {
                 async () =>
                     firstModule?.completion === undefined && this.courseProvider.getActivitiesCompletionStatus(course.id, siteId),
                 () => this.filterHelper.getFilters('course', course.id, {}, siteId),
-            ].map((download: () => Promise<unknown>) => this.lasting.run(download)),
+            ].map((download: () => Promise<unknown>) => this.lasting.run(siteId, download)),
         ];
     }
 

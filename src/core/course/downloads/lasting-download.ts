@@ -1,27 +1,40 @@
 import { inject, Service } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, merge, timer } from 'rxjs';
 
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceLastingStorage } from '@device/lasting-storage';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
+
+/** How often a part that lost its connection is done again although the site answers: the gap may have been short. */
+const MAX_REPEATS = 2;
+
+/** How long after a vain question a site is asked again, in milliseconds. */
+const PAUSE = 10000;
 
 /** Lets downloads that people asked for outlast a lost connection, and says so while they wait. */
 @Service()
 export class CoreCourseLastingDownload {
     private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly network = inject(DeviceNetwork);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly storage = inject(DeviceLastingStorage);
+    private readonly ws = inject(CoreWSProvider);
     private running = 0;
-    /** How often the connection was lost while downloads ran. */
+    /** How often the device told that the connection was lost while downloads ran. */
     private losses = 0;
+    /** By the addresses of sites that are waited for. */
+    private readonly returns = new Map<string, Promise<boolean>>();
 
     constructor() {
-        const domUtils = inject(CoreDomUtilsProvider);
         this.network.onDisconnect().subscribe(() => {
             if (this.running) {
                 this.losses++;
-                domUtils.showToast('core.course.waitingforconnection', true);
+                this.tellWaiting();
             }
         });
     }
@@ -30,13 +43,13 @@ export class CoreCourseLastingDownload {
      * Does a part of a download, and does it again if the connection was lost meanwhile. A part whose turn comes while the others
      * wait for a connection waits with them.
      */
-    async run<T>(download: () => Promise<T>): Promise<T> {
+    async run<T>(siteId: string, download: () => Promise<T>): Promise<T> {
         this.storage.ask();
         if (!this.running++) {
             this.losses = 0;
         }
         try {
-            for (;;) {
+            for (let repeats = 0; ; ) {
                 const wasOnline = this.app.isOnline();
                 const losses = wasOnline ? this.losses : 0;
                 try {
@@ -44,11 +57,13 @@ export class CoreCourseLastingDownload {
                 } catch (error) {
                     const isOnline = this.app.isOnline();
                     // What was lost in a short gap may fail only when there is a connection again.
-                    if (losses === this.losses && (isOnline || !wasOnline)) {
+                    const isToldLost = losses !== this.losses || (wasOnline && !isOnline);
+                    if (isToldLost) {
+                        if (!isOnline) {
+                            await firstValueFrom(this.network.onConnect());
+                        }
+                    } else if (!isOnline || !isLost(error) || ((await this.reach(siteId)) && ++repeats > MAX_REPEATS)) {
                         throw error;
-                    }
-                    if (!isOnline) {
-                        await firstValueFrom(this.network.onConnect());
                     }
                 }
             }
@@ -56,4 +71,35 @@ export class CoreCourseLastingDownload {
             this.running--;
         }
     }
+
+    /** Completes once a site can be reached, with whether that was so at once. A Wi-Fi without a way to it counts as a connection. */
+    private async reach(siteId: string): Promise<boolean> {
+        const siteUrl = (await this.sites.getSite(siteId)).getURL();
+        const running = this.returns.get(siteUrl);
+        const reached = running ?? this.askUntilReached(siteUrl).finally(() => this.returns.delete(siteUrl));
+        this.returns.set(siteUrl, reached);
+
+        return reached;
+    }
+
+    private async askUntilReached(siteUrl: string): Promise<boolean> {
+        if (await this.ws.isAnswering(siteUrl)) {
+            return true;
+        }
+        this.tellWaiting();
+        do {
+            await firstValueFrom(merge(this.network.onConnect(), timer(PAUSE)));
+        } while (!(await this.ws.isAnswering(siteUrl)));
+
+        return false;
+    }
+
+    private tellWaiting(): void {
+        this.domUtils.showToast('core.course.waitingforconnection', true);
+    }
+}
+
+/** Whether a failure may be that of the connection. What the site refuses is not. */
+function isLost(error: unknown): boolean {
+    return error instanceof DeviceFileTransferError ? error.isLost : error instanceof CoreWSError && !error.errorcode;
 }

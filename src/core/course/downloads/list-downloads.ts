@@ -69,7 +69,7 @@ export class CoreCourseModuleListDownloads {
                     !(await this.delegate.isModuleDownloadable(module, courseId, siteId))
                 ) {
                     await this.turns.run(`${siteId}/${module.id}`, () =>
-                        this.lasting.run(async () => handler.prefetchOverview?.(module, courseId, siteId)),
+                        this.lasting.run(siteId, async () => handler.prefetchOverview?.(module, courseId, siteId)),
                     );
                 }
             }),
@@ -104,7 +104,7 @@ export class CoreCourseModuleListDownloads {
                     return;
                 }
                 await this.turns.run(`${siteId}/${module.id}`, () =>
-                    this.lasting.run(() => handler.prefetch(module, courseId, false, undefined, siteId)),
+                    this.lasting.run(siteId, () => handler.prefetch(module, courseId, false, undefined, siteId)),
                 );
                 if (missing.delete(module.id)) {
                     download.progress = { ...download.progress, count: download.progress.count + 1 };

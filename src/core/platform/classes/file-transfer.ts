@@ -94,7 +94,9 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                 const reached =
                     error.isCertain ||
                     (await fetch(url, { method: 'HEAD', headers, signal: AbortSignal.timeout(5000) }).catch(() => undefined));
-                throw fail(reached ? 'core.platform.errorincomplete' : 'core.platform.errorconnectionlost', response?.status);
+                throw reached
+                    ? fail('core.platform.errorincomplete', response?.status)
+                    : fail('core.platform.errorconnectionlost', 0);
             }
             throw error;
         }
