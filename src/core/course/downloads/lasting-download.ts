@@ -49,7 +49,7 @@ export class CoreCourseLastingDownload {
             this.losses = 0;
         }
         try {
-            for (let repeats = 0; ; ) {
+            for (let repeats = 0; ;) {
                 const wasOnline = this.app.isOnline();
                 const losses = wasOnline ? this.losses : 0;
                 try {
