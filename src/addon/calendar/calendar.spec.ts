@@ -17,6 +17,7 @@ import { useTexts } from '@testing/texts';
 import texts from '../../../.cache/lang/en.json';
 import { AddonCalendarEventForm } from './classes/event-form';
 import { AddonCalendarReading } from './classes/reading';
+import { AddonCalendarEventsComponent } from './components/events/events';
 import { AddonCalendarPageButtonsComponent } from './components/page-buttons/page-buttons';
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
@@ -569,6 +570,28 @@ describe('Calendar times', () => {
         expect(layOut('2027-02-01', 1)).toEqual(['0+7+0', '0+7+0', '0+7+0', '0+7+0']);
         expect(layOut('2027-02-01', 0)).toEqual(['1+6+0', '0+7+0', '0+7+0', '0+7+0', '0+1+6']);
         expect(layOut('2027-05-01', 6)).toEqual(['0+7+0', '0+7+0', '0+7+0', '0+7+0', '0+3+4']);
+    });
+
+    it('calls tomorrow today once it is, on a screen that was open all the while', () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts(texts);
+        const now = dayjs().hour(12);
+        vi.setSystemTime(now.valueOf());
+        try {
+            const fixture = TestBed.createComponent(AddonCalendarEventsComponent);
+            const event = { id: 1, name: 'Tea', eventtype: 'user', timestart: now.add(1, 'day').unix(), timeduration: 0 };
+            fixture.componentRef.setInput('events', [event]);
+            fixture.componentRef.setInput('timeFormat', '%H:%M');
+            fixture.detectChanges();
+            const getHeading = () => (fixture.nativeElement as HTMLElement).querySelector('h2')?.textContent;
+            const before = getHeading();
+            vi.setSystemTime(now.add(1, 'day').valueOf());
+            document.dispatchEvent(new Event('visibilitychange'));
+            fixture.detectChanges();
+            expect([before, getHeading()]).toEqual(['Tomorrow', 'Today']);
+        } finally {
+            vi.useRealTimers();
+        }
     });
 
     it('names only the days that are not on screen', () => {

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreConstants } from '@singletons/constants';
 
@@ -19,6 +20,7 @@ export interface AddonCalendarTimeOptions {
 /** Writes when events take place. */
 @Service()
 export class AddonCalendarEventTimes {
+    private readonly passingTime = inject(CorePassingTime);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
 
@@ -53,7 +55,8 @@ export class AddonCalendarEventTimes {
     /** A day's name, or how people call it today. */
     getDayRepresentation(day: Dayjs, useCommonWords = true): string {
         const words = { yesterday: -1, today: 0, tomorrow: 1 };
-        const word = Object.entries(words).find(([, offset]) => day.isSame(dayjs().add(offset, 'day'), 'day'));
+        const today = dayjs(this.passingTime.today());
+        const word = Object.entries(words).find(([, offset]) => day.isSame(today.add(offset, 'day'), 'day'));
 
         return useCommonWords && word
             ? this.translate.instant(`addon.calendar.${word[0]}`)

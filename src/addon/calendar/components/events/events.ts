@@ -4,6 +4,7 @@ import dayjs from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CorePassingTime } from '@providers/passing-time';
 
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarShownEvent } from '../../providers/records';
@@ -65,10 +66,11 @@ export class AddonCalendarEventsComponent {
     readonly eventId = input<number>();
     readonly eventClicked = output<AddonCalendarShownEvent>();
 
+    private readonly passingTime = inject(CorePassingTime);
     private readonly times = inject(AddonCalendarEventTimes);
 
     protected readonly rows = computed<Row[]>(() => {
-        const now = Date.now();
+        const now = this.passingTime.minute();
         let lastDay = '';
 
         return this.events().map((event) => {

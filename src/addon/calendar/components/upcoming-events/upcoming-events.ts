@@ -6,6 +6,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -42,6 +43,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
     readonly eventClicked = output<AddonCalendarShownEvent>();
 
     private readonly calendar = inject(AddonCalendarProvider);
+    private readonly passingTime = inject(CorePassingTime);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
     protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -54,7 +56,8 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
     /** How many days ahead the site looks. */
     private readonly lookAhead = signal(0);
     protected readonly shown = computed(() => {
-        const span = { start: dayjs().unix(), end: dayjs().add(this.lookAhead(), 'day').unix() };
+        const now = dayjs(this.passingTime.minute());
+        const span = { start: now.unix(), end: now.add(this.lookAhead(), 'day').unix() };
 
         return this.data.getShown(this.events(), span, this.filter());
     });

@@ -23,6 +23,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreEventsProvider } from '@providers/events';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -55,6 +56,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly getNav = injectOpeningNav();
+    private readonly passingTime = inject(CorePassingTime);
     private readonly popovers = inject(PopoverController);
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -87,7 +89,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     /** What there is to know beside the progress: the next date that matters, or that the course is done. */
     protected readonly note = computed((): { key: string; date?: string } | undefined => {
         const { completed, startdate = 0, enddate = 0, lastaccess } = this.course();
-        const now = this.timeUtils.timestamp();
+        const now = this.passingTime.minute() / 1000;
         const withDate = (key: string, time: number) => ({
             key: `core.courses.${key}`,
             date: this.timeUtils.userDate(time * 1000, 'core.strftimedate'),

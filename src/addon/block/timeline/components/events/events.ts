@@ -42,7 +42,7 @@ export class AddonBlockTimelineEventsComponent {
         const { to } = this.span();
         const last = this.pages().events().at(-1);
 
-        return !!this.pages().canLoadMore() && (to === undefined || !last || last.timesort < getMidnight(to));
+        return !!this.pages().canLoadMore() && (to === undefined || !last || last.timesort < getMidnight(to, this.time.today()));
     });
 
     private readonly course = inject(CoreCourseProvider);
