@@ -17,10 +17,11 @@ import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignPrefetchHandler } from './providers/assign-download';
+import { AddonModAssignHelperProvider } from './providers/assign-helper';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
-import type { AddonModAssignGrade, AddonModAssignSubmissionStatus } from './providers/records';
+import type { AddonModAssignGrade, AddonModAssignListedSubmission, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
@@ -347,6 +348,25 @@ describe('Assignments', () => {
         const { ids } = await getRows(await rows.findChanged(assign, submissions, siteId));
         expect(ids).toHaveLength(1);
         expect(before.ids).toContain(ids[0]);
+    });
+
+    it('ask a few at a time how far the members of teams are, where marking has steps', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const assign = { ...(await findAssign('Marked in steps')), markingworkflow: 1 };
+        const members = Array.from({ length: 60 }, (_, index) => ({ id: 7, submitid: 900 + index, isOfTeam: true }));
+        vi.spyOn(TestBed.inject(AddonModAssignHelperProvider), 'getSubmissionsUserData').mockResolvedValue(
+            members as AddonModAssignListedSubmission[],
+        );
+        let [running, most] = [0, 0];
+        vi.spyOn(assignments(), 'getSubmissionStatus').mockImplementation(async () => {
+            most = Math.max(most, ++running);
+            await Promise.resolve();
+            running--;
+
+            return { lastattempt: { gradingstatus: 'inreview' } } as AddonModAssignSubmissionStatus;
+        });
+        const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, [], 0, undefined, siteId);
+        expect([rows.filter(({ gradingstatus }) => gradingstatus === 'inreview').length, most]).toEqual([60, 20]);
     });
 
     it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {

@@ -44,7 +44,10 @@ describe('Reports of lessons', () => {
         fixture.componentRef.setInput('courseId', course);
         fixture.autoDetectChanges();
 
-        return () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('ion-item')];
+        return {
+            component: fixture.componentInstance,
+            findRows: () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('ion-item')],
+        };
     };
 
     it('list hundreds of learners without waiting for their pictures, which few requests bring', async () => {
@@ -52,10 +55,29 @@ describe('Reports of lessons', () => {
         vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(120, 1));
         tests.site.control.fail('stall', 'core_user_get_course_user_profiles');
         tests.site.control.forgetRequests();
-        const findRows = await openReports();
+        const { findRows } = await openReports();
         await vi.waitFor(() => expect(findRows()).toHaveLength(120));
         await vi.waitFor(() => expect(tests.site.control.calls()).toContain('core_user_get_course_user_profiles'));
         expect(tests.site.control.calls().filter((name) => name.startsWith('core_user_get')).length).toBeLessThan(4);
+    });
+
+    it('show the group that was chosen last, whichever answer comes first', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const answers = new Map([MORNING, AFTERNOON].map((groupId) => [groupId, Promise.withResolvers<void>()]));
+        vi.spyOn(lessons(), 'getRetakesOverview').mockImplementation(async (_id, { groupId = 0 } = {}) => {
+            await answers.get(groupId)?.promise;
+
+            return describeMany(groupId, 1);
+        });
+        const { component } = await openReports();
+        await vi.waitUntil(() => component['loaded']());
+        const choose = (groupId: number) => component['chooseGroup']({ value: String(groupId) } as HTMLSelectElement);
+        const choices = [choose(MORNING), choose(AFTERNOON)];
+        answers.get(AFTERNOON)!.resolve();
+        await choices[1];
+        answers.get(MORNING)!.resolve();
+        await choices[0];
+        expect([component['groupId'](), component['students']().length]).toEqual([AFTERNOON, AFTERNOON]);
     });
 
     it('are downloaded a few retakes at a time', async () => {

@@ -76,6 +76,24 @@ describe('CoreUserProvider', () => {
         expect([...(await users.getNamesAndPictures([asText, 999], 2)).keys()]).toEqual([asText]);
     });
 
+    it('learns the names of hundreds in few requests that do not wait for each other', async () => {
+        const ids = Array.from({ length: 903 }, (_, index) => 50_000 + index);
+        let [running, most] = [0, 0];
+        const read = vi.spyOn(site, 'read').mockImplementation(async (_name, data) => {
+            most = Math.max(most, ++running);
+            await new Promise((resolve) => setTimeout(resolve));
+            running--;
+
+            return (data as { userlist: { userid: number }[] }).userlist.map(({ userid }) => ({
+                id: userid,
+                fullname: `Number ${userid}`,
+            }));
+        });
+        const people = await users.getNamesAndPictures(ids, 2);
+        expect(ids.every((id) => people.get(id)?.fullname === `Number ${id}`)).toBe(true);
+        expect([read.mock.calls.length, most]).toEqual([10, 4]);
+    });
+
     it('stores only users with an id, and fetches each once', async () => {
         await users.storeUsers([{ id: '12', fullname: 'Twelve' }, { fullname: 'Nobody' }, { id: 'abc', fullname: 'No number' }]);
         await expect(users.getUserFromLocalDb(12)).resolves.toMatchObject({ fullname: 'Twelve' });

@@ -113,13 +113,13 @@ export class CoreUserProvider {
         const site = await this.sites.getSite(siteId);
         const ids = [...new Set(userIds.map(Number))];
         const found = new Map<number, CoreUserBasicData>();
-        for (let start = 0; start < ids.length; start += TOGETHER) {
-            const wanted = ids.slice(start, start + TOGETHER);
-            const keep = (users: CoreUserBasicData[]) => users.forEach((user) => found.set(Number(user.id), user));
-            keep(await this.getStored(wanted, site).catch(() => []));
-            const missing = wanted.filter((id) => !found.has(id));
-            keep(missing.length ? await this.readNamesAndPictures(missing, courseId, site) : []);
-        }
+        const keep = (users: CoreUserBasicData[]) => users.forEach((user) => found.set(Number(user.id), user));
+        keep(await this.getStored(ids, site).catch(() => []));
+        const missing = ids.filter((id) => !found.has(id));
+        const parts = Array.from({ length: Math.ceil(missing.length / TOGETHER) }, (_, part) =>
+            missing.slice(part * TOGETHER, (part + 1) * TOGETHER),
+        );
+        await inParts(parts, async (part) => keep(await this.readNamesAndPictures(part, courseId, site)), 4);
 
         // By the ids as they were given: some sites send them as texts.
         return new Map(userIds.flatMap((id) => (found.has(Number(id)) ? [[id, found.get(Number(id))!]] : [])));

@@ -48,10 +48,8 @@ export class AddonModAssignSubmissionRows {
             assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
             this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
         ]);
-        const all = await Promise.all(
-            listed.map(async (row) =>
-                row.isOfTeam ? { ...row, gradingstatus: await this.findGradingStatus(assign, row, grades, siteId) } : row,
-            ),
+        const all = await inParts(listed, async (row) =>
+            row.isOfTeam ? { ...row, gradingstatus: await this.findGradingStatus(assign, row, grades, siteId) } : row,
         );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const gradedAt = new Map<number, number>();

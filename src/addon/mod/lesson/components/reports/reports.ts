@@ -15,6 +15,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
@@ -71,6 +72,7 @@ export class AddonModLessonReportsComponent {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly groups = inject(CoreGroupsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
+    private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly texts = inject(CoreTextUtilsProvider);
@@ -123,10 +125,13 @@ export class AddonModLessonReportsComponent {
 
     private async setGroup(groupId: number): Promise<void> {
         const { coursemodule: cmId, id } = this.lesson();
+        const load = this.loads.begin();
         const overview = await this.lessons.getRetakesOverview(id, { cmId, groupId, siteId: this.siteId });
-        this.groupId.set(groupId);
-        this.overview.set(overview);
-        void this.readPeople();
+        if (this.loads.show(load)) {
+            this.groupId.set(groupId);
+            this.overview.set(overview);
+            void this.readPeople();
+        }
     }
 
     private async readPeople(): Promise<void> {
