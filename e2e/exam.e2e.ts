@@ -190,6 +190,30 @@ test('answers that come after the site has closed an attempt are kept at hand, a
     expect((await getRecord(site))[ROPES].state).toBe('gaveup');
 });
 
+test('who is given more time in the last minutes goes on with it, and hands in when that is over', async ({ page, site }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit: 4200 } });
+    site.control.setClock(3555);
+    await page.clock.fastForward('59:15');
+    await expect(player(page).getByRole('timer')).toContainText('00:10:');
+
+    await page.clock.fastForward('05:00');
+    site.control.setClock(3855);
+    await player(page).getByRole('textbox').fill('Reef knot');
+    // The new end is no longer the last minute.
+    await page.clock.runFor(70_000);
+    await expect
+        .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_quiz_save_attempt')))
+        .toBe(true);
+    await page.clock.fastForward('06:00');
+    await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+    expect((await getRecord(site))[ROPES].state).toBe('gradedright');
+});
+
 test('six photos go up while the essay is written, and hold no answer back at the end', async ({ page, site }) => {
     await page.clock.install();
     await page.goto('/');

@@ -102,6 +102,18 @@ test('who comes back after the time is up sees the end, and not a page without a
     await expect(player).toContainText('The end of the lesson');
 });
 
+test('who is given more time for a lesson while they are at it gets it', async ({ app, site }) => {
+    const name = 'Ten minutes to low tide';
+    await app.clock.install();
+    await logInAs(app, site);
+    await (await openActivity(app, site, name)).getByRole('button', { name: 'Start' }).click();
+    const timer = playerOf(app).getByRole('timer');
+    await expect(timer).toContainText('00:09:');
+    site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1200 } });
+    await app.clock.fastForward('09:15');
+    await expect(timer).toContainText('00:10:');
+});
+
 test('a lesson whose time ran out while its site could not be reached ends with the next press, or once there is one', async ({
     app,
     context,

@@ -43,6 +43,23 @@ describe('Clocks', () => {
         expect(finished).toHaveBeenCalledOnce();
     });
 
+    it('follow an end that is moved, and tell each time that the last minute has begun', () => {
+        const fixture = TestBed.createComponent(CoreTimerComponent);
+        const told: string[] = [];
+        fixture.componentInstance.ending.subscribe(() => told.push('ending'));
+        fixture.componentInstance.finished.subscribe(() => told.push('finished'));
+        const wait = (endTime: number, seconds: number) => {
+            fixture.componentRef.setInput('endTime', endTime);
+            fixture.detectChanges();
+            vi.advanceTimersByTime(seconds * 1000);
+
+            return told.splice(0);
+        };
+        expect(wait(1_000_000_100, 99)).toEqual(['ending']);
+        expect(wait(1_000_000_200, 20)).toEqual([]);
+        expect(wait(1_000_000_200, 90)).toEqual(['ending', 'finished']);
+    });
+
     it.each([0, '', 'soon', undefined])('do not count down to %j', (endTime) => {
         const fixture = TestBed.createComponent(CoreTimerComponent);
         fixture.componentRef.setInput('endTime', endTime);

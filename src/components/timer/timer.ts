@@ -9,6 +9,8 @@ import { announce } from '@singletons/announce';
 
 /** With how many seconds left screen readers say so. */
 const MARKS = [1800, 600, 300, 60, 30];
+/** With how many seconds left there is still time to hear that the end was moved. */
+const LAST_MINUTE = 60;
 
 /** Counts down to a point in time, and tells when it has come. */
 @Component({
@@ -37,13 +39,15 @@ const MARKS = [1800, 600, 300, 60, 30];
     host: { role: 'timer' },
 })
 export class CoreTimerComponent implements OnInit, OnDestroy {
-    /** The end, in seconds since 1970. Read once. */
+    /** The end, in seconds since 1970. It may be moved until it has come. */
     readonly endTime = input<number | string>();
     /** What is said before the time left. */
     readonly timerText = input<string>();
     /** The last 99 seconds each have a class: this, and the number of seconds. */
     readonly timeLeftClass = input('core-timer-timeleft-');
     readonly align = input<'center' | 'right'>();
+    /** The last minute has begun. */
+    readonly ending = output<void>();
     readonly finished = output<void>();
 
     protected readonly timeLeft = signal<number | undefined>(undefined);
@@ -58,18 +62,20 @@ export class CoreTimerComponent implements OnInit, OnDestroy {
     private interval?: ReturnType<typeof setInterval>;
 
     ngOnInit(): void {
-        const end = Math.round(Number(this.endTime()));
-        if (!end) {
-            return;
-        }
-
         this.interval = setInterval(() => {
+            const end = Math.round(Number(this.endTime()));
+            if (!end) {
+                return;
+            }
+            const before = this.timeLeft() ?? Infinity;
             const left = end - this.time.timestamp();
             this.tell(this.timeLeft(), left);
             this.timeLeft.set(left);
             if (left < 0) {
                 clearInterval(this.interval);
                 this.finished.emit();
+            } else if (left <= LAST_MINUTE && before > LAST_MINUTE) {
+                this.ending.emit();
             }
         }, 200);
     }

@@ -276,6 +276,20 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         return this.work('Error loading page', () => this.loadPage(pageId));
     }
 
+    /** Takes over the time limit that the site knows now: some get more while they are at it. Nobody waits for that. Never fails. */
+    protected async followLimit(): Promise<void> {
+        const { lesson, password, siteId } = this.run()!.play;
+        const options = { cmId: lesson.coursemodule, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const reading =
+            password === undefined
+                ? this.lessons.getLessonById(this.courseId(), lesson.id, options)
+                : this.lessons.getLessonWithPassword(lesson.id, { ...options, password });
+        const { timelimit = 0 } = await this.utils.ignoreErrors(reading, lesson);
+        const more = timelimit - (lesson.timelimit ?? 0);
+        lesson.timelimit = timelimit;
+        this.endTime.update((end) => end && timelimit && end + more);
+    }
+
     /** The countdown has come to its end. */
     protected async timeUp(): Promise<void> {
         this.endTime.set(0);

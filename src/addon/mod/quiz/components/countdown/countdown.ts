@@ -19,6 +19,7 @@ const INTERVAL = 1000;
                 [endTime]="end"
                 [timerText]="'addon.mod_quiz.timeleft' | translate"
                 align="center"
+                (ending)="ending.emit()"
                 (finished)="finished.emit()"
             />
         }
@@ -32,6 +33,8 @@ export class AddonModQuizCountdownComponent implements OnInit, OnDestroy {
     /** By the clock of the site, in seconds. */
     readonly endTime = input.required<number>();
 
+    /** The last minute has begun. */
+    readonly ending = output<void>();
     readonly finished = output<void>();
 
     /** The end by the clock of the device, which the countdown goes by. */

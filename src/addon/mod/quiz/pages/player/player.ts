@@ -273,6 +273,26 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.restartCountdown();
     }
 
+    /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
+    protected async followEnd(): Promise<void> {
+        // A site that is asked anything after the end may close the attempt before the last answers are there.
+        const isPast = () => !!this.knownEnd && this.clock.now(this.siteId) >= this.knownEnd * 1000;
+        if (isPast()) {
+            return;
+        }
+        const { attempt, quiz } = this.play()!;
+        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, options));
+        if (!access || access.endtime === this.knownEnd || isPast() || !this.canReturn() || this.isOver || this.screen.isGone) {
+            return;
+        }
+        this.knownEnd = access.endtime;
+        // The record of the quiz still has the times from before.
+        const times = { timelimit: 0, timeclose: access.endtime };
+        this.play.update((play) => play && { ...play, quiz: { ...play.quiz, ...times } });
+        this.endTime.set(this.knownEnd);
+    }
+
     private restartCountdown(): void {
         this.endTime.set(0);
         this.changes.detectChanges();
@@ -346,6 +366,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
                 return;
             }
+            void this.followEnd();
             try {
                 await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
                 this.goTo(slot);
