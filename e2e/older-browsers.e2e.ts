@@ -33,10 +33,18 @@ test('what was written offline is sent from a browser that lacks newer functions
 test('an app that cannot run says so, and does not start for ever', async ({ page }) => {
     let starts = 0;
     await page.route(/\/main-[\w-]+\.js$/, async (route) => {
-        starts++;
+        starts += Number(route.request().resourceType() === 'script');
         await route.fulfill({ contentType: 'text/javascript', body: 'x.y();' });
     });
     await page.goto('/');
     await expect(page.getByText('Quenlark cannot start here')).toBeVisible();
     expect(starts).toBe(3);
+});
+
+test('an app whose scripts get lost on the way goes on trying, and does not blame the browser', async ({ page }) => {
+    let losses = 0;
+    // Each load asks for it twice.
+    await page.route(/\/main-[\w-]+\.js$/, (route) => (losses < 6 ? (losses++, route.abort()) : route.continue()));
+    await page.goto('/');
+    await expect(page.getByRole('button', { name: 'Skip' })).toBeVisible();
 });

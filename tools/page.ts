@@ -78,30 +78,46 @@ async function runScripts(...files: string[]): Promise<void> {
         }
     } catch (error) {
         console.error(error);
-        // What a browser cannot run fails again and again. The state outlives a reload, and the app has one of its own.
-        const failures = Number(history.state?.failedStarts ?? 0) + 1;
-        if (error instanceof SyntaxError || failures > 2) {
+        const giveUp = () => {
             history.replaceState(null, '');
             const notice = document.createElement('p');
             notice.textContent = 'Quenlark cannot start here. Update your browser, or your device, and open it again.';
             notice.style.cssText = 'margin: 40vh auto 0; max-width: 20em; text-align: center; font: 18px/1.5 sans-serif';
             document.body.replaceChildren(notice);
             document.documentElement.className = '';
-
-            return;
-        }
+        };
         // The network has gone in the middle, or the server holds a newer build by now: a page that is loaded afresh fits it.
         const startAgain = () =>
             setTimeout(async () => {
-                const { ok } = await fetch(document.baseURI).catch(() => ({ ok: false }));
-                if (ok) {
-                    history.replaceState({ failedStarts: failures }, '');
-                    location.reload();
-                } else {
+                const load = async (url: string) => {
+                    const response = await fetch(url);
+                    await response.arrayBuffer();
+
+                    return response.ok;
+                };
+                try {
+                    const [isPageThere, ...areScriptsThere] = await Promise.all([document.baseURI, ...files].map(load));
+                    if (!isPageThere) {
+                        throw undefined;
+                    }
+                    // What a browser cannot run fails again and again, although all of it is there.
+                    const failures = Number(history.state?.failedStarts ?? 0) + Number(!areScriptsThere.includes(false));
+                    if (failures > 2) {
+                        giveUp();
+                    } else {
+                        // The state outlives a reload, and the app has one of its own.
+                        history.replaceState({ failedStarts: failures }, '');
+                        location.reload();
+                    }
+                } catch {
                     startAgain();
                 }
             }, 3000);
-        startAgain();
+        if (error instanceof SyntaxError) {
+            giveUp();
+        } else {
+            startAgain();
+        }
     }
 }
 
