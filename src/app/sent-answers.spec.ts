@@ -390,6 +390,7 @@ const kinds: Record<string, SentWorkKind> = {
         activity: 'Sketches of a stone',
         by: 'teacher',
         sentBy: 'mod_assign_submit_grading_form',
+        otherwiseSentBy: 'mod_assign_save_grade',
         make: async (assignid, courseid) => {
             const sync = TestBed.inject(AddonModAssignSyncProvider);
             const assignments = TestBed.inject(AddonModAssignProvider);

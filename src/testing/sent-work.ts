@@ -36,6 +36,8 @@ export interface SentWorkKind {
     /** Who does it; the student by default. */
     by?: 'teacher';
     sentBy: string;
+    /** Goes in place of that on sites that lack it. */
+    otherwiseSentBy?: string;
     make(id: number, courseid: number, tests: ActivityTests): Promise<SentWork<never>> | SentWork<never>;
     /**
      * What becomes of a later version when the site has the one before: it takes its place by default. "refused" comes back to its
@@ -104,6 +106,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
                 return [first, await submit(made.tryAgain?.(row as never) ?? row)];
             },
             withdraw: () => outbox.withdraw(rows[0] as never, siteId),
+            readSiteInfo: () => TestBed.inject(CoreSitesProvider).updateSiteInfo(siteId),
             syncNow: () => sync.syncWaiting(siteId).catch(() => undefined),
             /** How often each version is on the site, and on the screen of somebody without a connection, and what waits or was given back. */
             look: async () => {
@@ -138,7 +141,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
     };
 
     describe.each(Object.keys(kinds))('%s', (kind) => {
-        const { activity, isKept, isWordless, later, needsDevice, sentBy, staysWhenRefused } = kinds[kind];
+        const { activity, isKept, isWordless, later, needsDevice, otherwiseSentBy, sentBy, staysWhenRefused } = kinds[kind];
         const is = (alpha: number, omega = 0, refused: string[] = []) => ({
             onSite: [alpha, omega],
             onScreen: [alpha, omega],
@@ -173,13 +176,18 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
 
         it('kept waiting by a function that is switched off, of which people hear', async () => {
             const work = await open(kind);
-            tests.site.control.allow(sentBy, false);
+            const allow = (isAllowed: boolean) =>
+                [sentBy, otherwiseSentBy].forEach((name) => name && tests.site.control.allow(name, isAllowed));
+            allow(false);
             expect(await work.submit('Alpha')).toBe('kept');
+            // From then on the app knows, and does not ask the site.
+            await work.readSiteInfo();
             await work.syncNow();
             await work.syncNow();
             await work.syncNow();
             expect(await work.getWarnings()).toEqual([expect.stringContaining('They stay on this device')]);
-            tests.site.control.allow(sentBy, true);
+            allow(true);
+            await work.readSiteInfo();
             await work.syncNow();
             expect(await work.look()).toEqual(is(1));
         });

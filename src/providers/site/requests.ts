@@ -230,7 +230,10 @@ export class CoreSiteRequests {
         }
         if (!this.site.wsAvailable(method)) {
             this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-            throw this.ws.notReached('core.wsfunctionnotavailable');
+            throw new CoreWSError({
+                message: this.translate.instant('core.wsfunctionnotavailable'),
+                errorcode: 'functionmissing',
+            });
         }
         this.logger.info(`Using compatibility WS method '${CoreConstants.WS_PREFIX}${method}'`);
 

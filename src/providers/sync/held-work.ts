@@ -11,7 +11,7 @@ import { CoreTextUtilsProvider } from '../utils/text';
 const TRIES = 3;
 
 /** Errors of sites that may last for ever, though they say nothing about the work: what sends it is switched off, or can't be stored. */
-const HOLDING_ERRORS = new Set(['accessexception', 'dmlwriteexception']);
+const HOLDING_ERRORS = new Set(['accessexception', 'functionmissing', 'dmlwriteexception']);
 
 /** Work has to wait until somebody does something on the site, such as opening an activity again. */
 export class CoreSyncHeldError extends CoreError {}

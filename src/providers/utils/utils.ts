@@ -46,6 +46,8 @@ const PASSING_ERRORS = new Set([
     'enablewsdescription',
     'webservicesnotenabled',
     'servicenotavailable',
+    // Of the app itself: by what it knows, the site does not offer the function.
+    'functionmissing',
 
     // It cannot reach, read or write its database.
     'dbconnectionfailed',
