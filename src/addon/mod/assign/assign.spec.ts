@@ -350,10 +350,17 @@ describe('Assignments', () => {
         expect(before.ids).toContain(ids[0]);
     });
 
-    it('ask a few at a time how far the members of teams are, where marking has steps', async () => {
+    it('ask a few at a time how far the members of teams are, where names are hidden, and list whose work has changed', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
-        const assign = { ...(await findAssign('Marked in steps')), markingworkflow: 1 };
-        const members = Array.from({ length: 60 }, (_, index) => ({ id: 7, submitid: 900 + index, isOfTeam: true }));
+        const assign = await findAssign('A poem nobody signs');
+        const members = Array.from({ length: 60 }, (_, index) => ({
+            id: 7,
+            blindid: 900 + index,
+            submitid: 900 + index,
+            isOfTeam: true,
+            status: 'submitted',
+            timemodified: 100 + index,
+        }));
         vi.spyOn(TestBed.inject(AddonModAssignHelperProvider), 'getSubmissionsUserData').mockResolvedValue(
             members as AddonModAssignListedSubmission[],
         );
@@ -363,10 +370,11 @@ describe('Assignments', () => {
             await Promise.resolve();
             running--;
 
-            return { lastattempt: { gradingstatus: 'inreview' } } as AddonModAssignSubmissionStatus;
+            return { lastattempt: { gradingstatus: 'graded' }, feedback: { gradeddate: 149 } } as AddonModAssignSubmissionStatus;
         });
-        const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, [], 0, undefined, siteId);
-        expect([rows.filter(({ gradingstatus }) => gradingstatus === 'inreview').length, most]).toEqual([60, 20]);
+        const { NEED_GRADING } = AddonModAssignProvider;
+        const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, [], 0, NEED_GRADING, siteId);
+        expect([rows.length, most]).toEqual([10, 20]);
     });
 
     it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {

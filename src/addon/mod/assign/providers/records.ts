@@ -81,6 +81,8 @@ export interface AddonModAssignListedSubmission extends AddonModAssignSubmission
     submitid?: number;
     /** Whether the site lists it once for a whole group: then it does not say how each member is graded. */
     isOfTeam?: boolean;
+    /** When a member was graded, if the site was asked about each. */
+    gradeddate?: number;
     userfullname?: string;
     userprofileimageurl?: string;
     /** Whether the owner is in several groups, or in none, where the assignment wants exactly one. */

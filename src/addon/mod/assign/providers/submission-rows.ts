@@ -49,15 +49,15 @@ export class AddonModAssignSubmissionRows {
             this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
         ]);
         const all = await inParts(listed, async (row) =>
-            row.isOfTeam ? { ...row, gradingstatus: await this.findGradingStatus(assign, row, grades, siteId) } : row,
+            row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, grades, siteId)) } : row,
         );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const gradedAt = new Map<number, number>();
         for (const { userid, timemodified } of grades) {
             gradedAt.set(userid, Math.max(timemodified, gradedAt.get(userid) ?? 0));
         }
-        const hasChanged = ({ id, userid, timemodified }: AddonModAssignListedSubmission) =>
-            changed.has(id) || (gradedAt.get(userid!) ?? Infinity) < timemodified;
+        const hasChanged = ({ gradeddate, id, userid, timemodified }: AddonModAssignListedSubmission) =>
+            changed.has(id) || (gradeddate ?? gradedAt.get(userid!) ?? Infinity) < timemodified;
         const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
 
         return all
@@ -98,22 +98,22 @@ export class AddonModAssignSubmissionRows {
         return new Set(changed.flat());
     }
 
-    private async findGradingStatus(
+    private async findGrading(
         assign: AddonModAssignAssign,
         { userid, submitid, blindid }: AddonModAssignListedSubmission,
         grades: AddonModAssignGrade[],
         siteId: string,
-    ): Promise<string | undefined> {
+    ): Promise<Pick<AddonModAssignListedSubmission, 'gradeddate' | 'gradingstatus'>> {
         if (userid && !assign.markingworkflow) {
             // A grade below nothing is none.
             const isGraded = grades.some((entry) => entry.userid === userid && parseFloat(entry.grade ?? '0') >= 0);
 
-            return isGraded ? GradingStatus.graded : GradingStatus.notGraded;
+            return { gradingstatus: isGraded ? GradingStatus.graded : GradingStatus.notGraded };
         }
         const options = { userId: submitid, isBlind: !!blindid, cmId: assign.cmid, siteId };
+        const status = await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined);
 
-        return (await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined))?.lastattempt
-            ?.gradingstatus;
+        return { gradingstatus: status?.lastattempt?.gradingstatus, gradeddate: status?.feedback?.gradeddate };
     }
 
     /**
