@@ -1,8 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 
+import { AddonNotificationsMainMenuHandler } from '@addon/notifications/providers/mainmenu-handler';
+import { AddonNotificationsProvider } from '@addon/notifications/providers/notifications';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { whenSettled } from '@singletons/idle';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -69,6 +72,20 @@ describe('The tab of the messages', () => {
         }
         events.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, {}, studentId);
         await vi.waitFor(() => expect(handler.getDisplayData().badge).toBe('4'));
+    });
+
+    it('asks once after a login, though the background work begins then too', async () => {
+        await logIn(site.url);
+        const handler = TestBed.inject(AddonMessagesMainMenuHandler);
+        const events = TestBed.inject(CoreEventsProvider);
+        const notifications = TestBed.inject(AddonNotificationsMainMenuHandler);
+        const counts = [vi.spyOn(handler, 'refreshBadge'), vi.spyOn(notifications, 'updateBadge')];
+        handler.getDisplayData();
+        notifications.getDisplayData();
+        await handler.execute();
+        events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, TestBed.inject(CoreSitesProvider).getCurrentSiteId());
+        await whenSettled();
+        expect(counts.map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
     });
 
     it('hears of a request that was accepted, though nothing else can be read then', async () => {

@@ -137,7 +137,8 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
 
     /** Starts the work, and does not wait for it. */
     async execute(siteId?: string): Promise<void> {
-        if (!siteId || this.sites.isCurrentSite(siteId)) {
+        // After a login the menu counts too.
+        if ((!siteId || this.sites.isCurrentSite(siteId)) && !this.sites.isCurrentSite(this.countedSiteId)) {
             void this.refreshBadge();
         }
         if (this.app.isDesktop() && this.localNotifications.isAvailable()) {

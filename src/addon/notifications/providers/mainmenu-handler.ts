@@ -62,8 +62,8 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
     getDisplayData(): CoreMainMenuHandlerData {
         const siteId = this.sites.getCurrentSiteId();
         if (this.displayData.loading && !this.count && siteId) {
-            this.count = Symbol();
-            void whenSettled().then(() => this.updateBadge(siteId));
+            const count = (this.count = Symbol());
+            void whenSettled().then(() => this.count === count && this.updateBadge(siteId));
         }
 
         return this.displayData;
