@@ -88,4 +88,39 @@ test.describe('before the app is kept for offline use', () => {
         await dialog(app).getByRole('button', { name: 'OK' }).click();
         await expect(app.locator('ion-modal')).toHaveCount(0);
     });
+
+    test('whoever misses a part of the app since the server holds a newer build may load that', async ({
+        app,
+        site,
+        context,
+    }) => {
+        await logInAs(app, site);
+        const course = app.locator('.core-course-open', { hasText: 'The workbench' });
+        const row = (name: RegExp) => screen(app, 'course-section').getByRole('button', { name });
+        await expect(course).toBeVisible();
+        const publish = async () => {
+            await context.route(/-[\w-]{8}\.js$/, (route) => route.fulfill({ status: 404 }));
+            await context.route(/:\d+\/$/, async (route) => {
+                const response = await route.fetch();
+                await route.fulfill({ response, body: (await response.text()).replaceAll(/-[\w-]{8}\.js/g, '-newbuild.js') });
+            });
+        };
+        const question = dialog(app).filter({ hasText: 'Update needed' });
+        await publish();
+        await course.click();
+        await question.getByRole('button', { name: 'Cancel' }).click();
+        await expect(question).toBeHidden();
+        await context.unrouteAll();
+        await course.click();
+        await row(/^A page( Page)?$/).click();
+        await expect(screen(app, 'course-module-index').locator('core-course-activity')).toBeVisible();
+        await app.goBack();
+
+        await publish();
+        await row(/^A book( Book)?$/).click();
+        await expect(question).toBeVisible();
+        await context.unrouteAll();
+        await Promise.all([app.waitForEvent('load'), question.getByRole('button', { name: 'Update' }).click()]);
+        await expect(course).toBeVisible();
+    });
 });

@@ -109,10 +109,7 @@ export class BrelvoMobileApp {
         inject(CoreDrawnEntries).start();
         void this.leadFocus();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
-        this.eventsProvider.on(
-            CoreEventsProvider.PAGE_NOT_FETCHED,
-            () => void this.domUtils.showErrorModal('core.networkerrormsg', true),
-        );
+        this.eventsProvider.on(CoreEventsProvider.PAGE_NOT_FETCHED, () => void this.tellNotFetched());
         orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
 
         this.followSite();
@@ -134,6 +131,12 @@ export class BrelvoMobileApp {
         const module = await import('@navigation/page-focus').catch(() => undefined);
         if (module) {
             new module.CorePageFocus().begin();
+        }
+    }
+
+    private async tellNotFetched(): Promise<void> {
+        if (!(await this.features.offerServersBuild())) {
+            await this.domUtils.showErrorModal('core.networkerrormsg', true);
         }
     }
 

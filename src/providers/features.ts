@@ -1,4 +1,5 @@
 import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, Service, Type } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
@@ -34,6 +35,32 @@ export class CoreFeatures {
     /** Completes when every feature has plugged itself in: its handlers, its pages and the tables of accounts. Never fails. */
     load(): Promise<void> {
         return (this.loading ??= this.plugIn());
+    }
+
+    /**
+     * For whoever could not fetch a part of the app. Once the server holds another build, those of this one are gone: people are asked
+     * whether to load the app anew, since they may be writing. Gives whether that is so.
+     */
+    async offerServersBuild(): Promise<boolean> {
+        const page = await fetch(document.baseURI, { cache: 'no-store' }).then(
+            (response) => (response.ok ? response.text() : undefined),
+            () => undefined,
+        );
+        // It names the scripts of the build.
+        const script = document.querySelector<HTMLScriptElement>('script[type=module]')?.text;
+        if (!page || !script || page.includes(script)) {
+            return false;
+        }
+        const translate = this.injector.get(TranslateService);
+        this.injector
+            .get(CoreDomUtilsProvider)
+            .showConfirm(translate.instant('core.updaterequired'), undefined, translate.instant('core.updatenow'))
+            .then(
+                () => this.appWindow.reload(),
+                () => undefined,
+            );
+
+        return true;
     }
 
     private async plugIn(): Promise<void> {

@@ -173,18 +173,18 @@ async function serveApp(name: string, request: Request): Promise<Response> {
         hasGivenWay &&= mayGiveWay;
     }
 
-    return (
-        (await app.find(name)) ??
-        fetch(request).catch(async (error) => {
-            // The network may go before all of the build is kept.
-            const kept = await app.findHashed(name);
-            if (!kept) {
-                throw error;
-            }
-
-            return kept;
-        })
+    const kept = await app.find(name);
+    if (kept) {
+        return kept;
+    }
+    const answer = fetch(request);
+    const isThere = await answer.then(
+        ({ ok }) => ok,
+        () => false,
     );
+
+    // The network may go, or the server hold a newer build, before all of this one is kept.
+    return (isThere ? undefined : await app.findHashed(name)) ?? answer;
 }
 
 /** Keeps the files that somebody shared, and opens the app, which takes them. */

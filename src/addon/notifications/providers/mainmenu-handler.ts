@@ -63,7 +63,7 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
         const siteId = this.sites.getCurrentSiteId();
         if (this.displayData.loading && !this.count && siteId) {
             const count = (this.count = Symbol());
-            void whenSettled().then(() => this.count === count && this.updateBadge(siteId));
+            void whenSettled().then(() => (this.count === count ? this.updateBadge(siteId) : undefined));
         }
 
         return this.displayData;

@@ -24,6 +24,7 @@ import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-comp
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreFeatures } from '@providers/features';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseUnsupportedModuleComponent } from '@core/course/components/unsupported-module/unsupported-module';
@@ -67,6 +68,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
         dataRetrieved: { emit: (record?: { name?: string }) => this.loadedName.set(record?.name) },
     }));
 
+    private readonly features = inject(CoreFeatures);
     private readonly injector = inject(Injector);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly utils = inject(CoreUtilsProvider);
@@ -89,6 +91,9 @@ export class CoreCourseModuleIndexPage implements OnInit {
             // In a dead spot it is what draws the activity that has not come, and its address tells nobody anything.
             const reason = this.utils.isWebServiceError(error) ? error : undefined;
             this.screen.showLoadError(reason, 'core.networkerrormsg');
+            if (!reason) {
+                void this.features.offerServersBuild();
+            }
         }
     }
 
