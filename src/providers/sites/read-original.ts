@@ -31,6 +31,21 @@ export function mergeShownText(written: string, shown: string, original: string)
 }
 
 /**
+ * What such a form goes on with after it was refused: what the site has, with what was written in the place of what was shown. Where that
+ * place cannot be told, both stand there, for the user to choose.
+ */
+export function joinShownText(written: string, shown: string, original: string): string {
+    const merged = mergeShownText(written, shown, original);
+    if (merged !== undefined || !/[<{]/.test(original)) {
+        return merged ?? written;
+    }
+    const parts = shown.trim() ? original.split(shown.trim()) : [];
+    const isWhole = parts.length === 2 && /(^|[>}])\s*$/.test(parts[0]) && /^\s*($|[<{])/.test(parts[1]);
+
+    return isWhole ? parts.join(written) : `${original} ${written}`;
+}
+
+/**
  * Reads what a form will write back, as people wrote it. Without the site, and without an older answer of that kind, what is shown
  * serves, unless it would come back with links and pictures in it that nobody wrote: then it fails.
  *

@@ -3,6 +3,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
 import { CoreEditorChanges, findChoices, findValidChoices, readChanges } from '@core/editor/classes/choices-draft';
+import { joinShownText } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
@@ -31,6 +32,8 @@ const SETS = [
     ['timestart', 'timedurationuntil'],
     ['eventtype', 'courseid', 'categoryid', 'groupcourseid', 'groupid'],
 ];
+
+const TEXTS = ['name', 'description', 'location'] as const;
 
 const toFields = (data: AddonCalendarEventFormData) => ({
     name: data.name,
@@ -133,7 +136,11 @@ export class AddonCalendarEventForm {
     takeCurrent(current: AddonCalendarEventFormData): void {
         const { shown, ...written } = this.getData();
         if (shown) {
-            this.fill({ ...current, ...findChanges(shown, written).changes, shown: current });
+            const { changes } = findChanges(shown, written);
+            for (const name of TEXTS.filter((text) => shown.filtered && text in changes)) {
+                changes[name] = joinShownText(written[name], shown[name], current[name]);
+            }
+            this.fill({ ...current, ...changes, shown: current });
             this.start = { ...this.start, ...toFields(current) };
         }
     }

@@ -338,35 +338,53 @@ describe('Forms of workshops', () => {
         expect(form.value.grade).toBe(9);
     });
 
-    it.each([
-        { change: { content: '<p>Two crabs</p>' }, title: 'Crabs', givenBack: ['Two crabs'] },
-        { change: { title: 'One crab' }, title: 'One crab', givenBack: [] },
-    ])('lose no language of a text that the device only knew in one: $change', async ({ change, title, givenBack }) => {
-        const { module, workshop, submissionid, read } = await handIn();
+    describe('opened without a network', () => {
         const content =
             '<p><span lang="en" class="multilang">A crab</span><span lang="de" class="multilang">Eine Krabbe</span></p>';
-        await tests.site.control.act('student', 'mod_workshop_update_submission', { submissionid, title: 'Crabs', content });
-        const workshops = TestBed.inject(AddonModWorkshopProvider);
-        await workshops.getSubmission(workshop.id, submissionid);
-        await workshops.getWorkshopAccessInformation(workshop.id);
+        const openOffline = async () => {
+            const { module, workshop, submissionid, read } = await handIn();
+            await tests.site.control.act('student', 'mod_workshop_update_submission', { submissionid, title: 'Crabs', content });
+            const workshops = TestBed.inject(AddonModWorkshopProvider);
+            await workshops.getSubmission(workshop.id, submissionid);
+            await workshops.getWorkshopAccessInformation(workshop.id);
 
-        setOnline(false);
-        const fixture = TestBed.createComponent(AddonModWorkshopEditSubmissionPage);
-        const inputs = { module, courseId: module.course, submissionId: submissionid };
-        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
-        fixture.autoDetectChanges();
-        const page = fixture.componentInstance;
-        await vi.waitUntil(() => page['work'].isReady());
-        expect(page['form'].value.content).toBe('<p>A crab</p>');
-        page['form'].patchValue(change);
-        await page['save']();
-        fixture.destroy();
-        setOnline(true);
-        await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
+            setOnline(false);
+            const fixture = TestBed.createComponent(AddonModWorkshopEditSubmissionPage);
+            const inputs = { module, courseId: module.course, submissionId: submissionid };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            const page = fixture.componentInstance;
+            await vi.waitUntil(() => page['work'].isReady());
+            expect(page['form'].value.content).toBe('<p>A crab</p>');
 
-        expect(await read()).toMatchObject({ title, content });
-        const about = { activityId: workshop.id };
-        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, about);
-        expect(refused.map(({ text }) => text)).toEqual(givenBack.map((text) => expect.stringContaining(text)));
+            return { fixture, page, read, workshop };
+        };
+
+        it.each([
+            { change: { content: '<p>Two crabs</p>' }, title: 'Crabs', givenBack: ['Two crabs'] },
+            { change: { title: 'One crab' }, title: 'One crab', givenBack: [] },
+        ])('lose no language of a text that the device only knew in one: $change', async ({ change, title, givenBack }) => {
+            const { fixture, page, read, workshop } = await openOffline();
+            page['form'].patchValue(change);
+            await page['save']();
+            fixture.destroy();
+            setOnline(true);
+            await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
+
+            expect(await read()).toMatchObject({ title, content });
+            const about = { activityId: workshop.id };
+            const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, about);
+            expect(refused.map(({ text }) => text)).toEqual(givenBack.map((text) => expect.stringContaining(text)));
+        });
+
+        it('lose none either when they are saved again after a warning', async () => {
+            const { page, read } = await openOffline();
+            page['form'].patchValue({ content: '<p>Two crabs</p>' });
+            setOnline(true);
+            await page['save']();
+            expect(await read()).toMatchObject({ content });
+            await page['save']();
+            expect(await read()).toMatchObject({ content: `${content} <p>Two crabs</p>` });
+        });
     });
 });

@@ -177,6 +177,36 @@ describe('An event that was begun', () => {
         await again.screen['save']();
         expect(await readSite()).toMatchObject({ timestart: hour + 7200, location: 'The lake' });
     });
+
+    it('keeps the languages that its form did not show when it is saved again after a warning', async () => {
+        const calendar = TestBed.inject(AddonCalendarProvider);
+        const inTwo = (text: string) =>
+            `<span class="multilang" lang="en">${text}</span> <span class="multilang" lang="de">Tee</span>`;
+        const day = dayjs().startOf('hour');
+        const event = { name: 'Break', eventtype: 'user', location: '', duration: 0, timestart: day.unix() } as const;
+        await TestBed.inject(AddonCalendarSyncProvider).submitEvent(
+            undefined,
+            { ...event, description: inTwo('Tea') },
+            tests.siteId,
+        );
+        const events = await calendar.getDayEvents(day.year(), day.month() + 1, day.date());
+        const shown = events.find(({ name }) => name === 'Break')!;
+        const { id } = shown;
+        const readSite = async () =>
+            (await tests.site.control.readStored('student', 'core_calendar_get_calendar_event_by_id', { eventid: id })) as {
+                event: AddonCalendarEvent;
+            };
+
+        // As from a train.
+        vi.spyOn(calendar, 'getEvent').mockResolvedValueOnce({ ...shown, isFiltered: true });
+        const { controls, screen } = await open(id);
+        expect(controls.description.value).toBe('Tea');
+        controls.description.setValue('Green tea');
+        await screen['save']();
+        expect((await readSite()).event.description).toBe(inTwo('Tea'));
+        await screen['save']();
+        expect((await readSite()).event.description).toBe(inTwo('Green tea'));
+    });
 });
 
 describe('The form of events on a slow site', () => {

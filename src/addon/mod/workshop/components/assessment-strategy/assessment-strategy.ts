@@ -39,7 +39,7 @@ import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachme
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, joinShownText, readOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -151,11 +151,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         outboxFiles: this.offline.assessmentFiles,
         takeCurrent: async () => {
             const current = await this.readAssessment();
+            if (this.shownText !== null && !isOnlyShown(current)) {
+                const { feedback } = this.form.controls;
+                feedback.setValue(joinShownText(feedback.value ?? '', this.shownText, this.readFeedback(current)));
+                this.shownText = null;
+            }
             if (this.isFromSite) {
                 await this.mergeCurrent(current);
             }
             this.siteModified = Number(current.timemodified);
-            this.shownText = isOnlyShown(current) ? this.shownText : null;
         },
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
@@ -282,8 +286,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             this.work.files.push(...(assessment.feedbackattachmentfiles ?? []));
         }
         const values = await this.delegate.getOriginalValues(strategy, form, id);
-        const known = this.textUtils.replacePluginfileUrls(assessment.feedbackauthor ?? '', assessment.feedbackcontentfiles);
-        this.shownFeedback = String(row?.inputdata.feedbackauthor ?? known);
+        this.shownFeedback = String(row?.inputdata.feedbackauthor ?? this.readFeedback(assessment));
         this.shownText = row ? row.shown : isOnlyShown(assessment) ? this.shownFeedback : null;
         this.form.setValue({ feedback: this.shownFeedback });
         this.isFromSite = !row;
@@ -302,7 +305,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         const form = await this.workshops.getAssessmentForm(id, this.assessmentId(), options);
         const values = await this.delegate.getOriginalValues(strategy, form, id);
         const before = this.originalValues;
-        const feedback = this.textUtils.replacePluginfileUrls(current.feedbackauthor ?? '', current.feedbackcontentfiles);
+        const feedback = this.readFeedback(current);
         const shown = { feedback: this.shownFeedback };
         this.form.setValue(findChanges(shown, this.form.getRawValue(), { feedback }).merged);
         this.shownFeedback = feedback;
@@ -315,6 +318,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         );
         this.originalValues = this.utils.clone(values);
         this.assessment.set({ ...current, form });
+    }
+
+    private readFeedback({ feedbackauthor, feedbackcontentfiles }: AddonModWorkshopAssessment): string {
+        return this.textUtils.replacePluginfileUrls(feedbackauthor ?? '', feedbackcontentfiles);
     }
 
     /** With the feedback as the reviewer wrote it. */

@@ -22,7 +22,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, joinShownText, readOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -152,10 +152,14 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         takeCurrent: async () => {
             const current = await this.readSubmission(this.workshop()!.id);
             this.siteModified = Number(current?.timemodified ?? 0);
-            this.shownText = isOnlyShown(current) ? this.shownText : null;
-            if (current && this.shown) {
+            const shown = current && this.readShown(current);
+            if (shown && this.shownText !== null && !isOnlyShown(current)) {
+                const { content } = this.form.controls;
+                content.setValue(joinShownText(content.value ?? '', this.shownText, shown.texts.content));
+                this.shownText = null;
+            }
+            if (shown && this.shown) {
                 // What nobody has touched here may be newer there.
-                const shown = this.readShown(current);
                 this.form.setValue(findChanges(this.shown.texts, this.form.getRawValue(), shown.texts).merged);
                 if (!this.uploader.areFileListDifferent(this.work.files, this.shown.files)) {
                     this.work.files.splice(0, this.work.files.length, ...shown.files);
