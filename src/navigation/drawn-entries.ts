@@ -1,6 +1,9 @@
 import { ApplicationRef, DOCUMENT, ErrorHandler, inject, Injector, Service } from '@angular/core';
 import { EventManagerPlugin } from '@angular/platform-browser';
 
+/** Code of the framework's error for drawing while something is drawn. */
+const IS_DRAWING = 101;
+
 /**
  * Draws what people did before the next thing that they do. A field or a switch is only written anew when its value differs from the
  * one drawn last: on a busy phone, a text that is sent as soon as it is typed would stay in its field, and what is refused at once would
@@ -48,6 +51,10 @@ export class CoreDrawnEntries extends EventManagerPlugin {
         try {
             this.injector.get(ApplicationRef).tick();
         } catch (error) {
+            // A field that goes before it was left tells of its change right then.
+            if ((error as { code?: number }).code === IS_DRAWING) {
+                return;
+            }
             this.injector.get(ErrorHandler).handleError(error);
         }
     };
