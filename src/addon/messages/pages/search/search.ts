@@ -124,8 +124,8 @@ export class AddonMessagesSearchPage {
                 isNew || extended === messages ? provider.searchMessages(query, undefined, first, undefined, siteId) : undefined,
             ]);
             const [users, found] = await (isNew ? this.newSearch.run(answers) : answers);
-            if (!isNew && query !== this.query()) {
-                // Something else was searched meanwhile.
+            if (extended && (query !== this.query() || extended.results().length !== first)) {
+                // Something else was searched meanwhile, or a second tap asked for the same.
                 return;
             }
             this.query.set(query);
