@@ -346,14 +346,18 @@ describe('Questionnaires', () => {
         ]);
     });
 
-    it('show those who have answered what everybody did', async () => {
+    it('show those who have answered what everybody did, and keep nothing that was begun', async () => {
         const form = await openForm(COURSE);
         await form.send(0, { 'How is the pace?': 2 });
+        const { drafts } = TestBed.inject(AddonModFeedbackOfflineProvider);
+        const { instance } = await tests.getModule(COURSE);
+        await drafts.put({ feedbackid: Number(instance), page: 0, responses: { 7: { value: 'Too' } } });
         const { element } = await tests.open<AddonModFeedbackIndexComponent>(COURSE);
         [...element.querySelectorAll<HTMLElement>('[role=tab]')]
             .find(({ textContent }) => textContent.includes('Analysis'))!
             .click();
         await vi.waitUntil(() => element.querySelector('core-chart'));
         await vi.waitFor(() => expect(element.textContent).toContain('Average: 2.5'));
+        expect(await drafts.getAll({})).toEqual([]);
     });
 });

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModFeedbackOfflineProvider } from '../providers/feedback-offline';
 import type { AddonModFeedbackPageResponses, AddonModFeedbackWSItem } from '../providers/records';
@@ -17,6 +18,7 @@ export interface AddonModFeedbackAnsweredPage {
 /** Keeps what is answered on the open page of a questionnaire until it is sent or given up. To be made in a field of the screen. */
 export class AddonModFeedbackPageDraft {
     private readonly drafts = inject(AddonModFeedbackOfflineProvider).drafts;
+    private readonly utils = inject(CoreUtilsProvider);
     private saving: Promise<void> = Promise.resolve();
     private isWaiting = false;
 
@@ -60,8 +62,14 @@ export class AddonModFeedbackPageDraft {
             this.isWaiting = false;
             const { items, responses, original } = read();
             const changes = findChoices(byItem(items, responses), byItem(items, original));
+            const place = { feedbackid: feedbackId, page };
+            const isChanged = Object.keys(changes).length > 0;
             // A full device must not keep anybody from answering.
-            await this.drafts.put({ feedbackid: feedbackId, page, responses: changes }, this.siteId).catch(() => undefined);
+            await this.utils.ignoreErrors(
+                isChanged
+                    ? this.drafts.put({ ...place, responses: changes }, this.siteId)
+                    : this.drafts.delete(place, this.siteId),
+            );
         });
     }
 

@@ -84,10 +84,16 @@ describe('What was answered on a page when the app was stopped', () => {
         await first.stop();
         await answerElsewhere(first, ['On a boat', 'More seals'], [2, 3], 3);
 
+        const findDrafts = () => TestBed.inject(AddonModFeedbackOfflineProvider).drafts.getAll({});
         expect((await open()).page).toBe(1);
+        expect(await findDrafts()).toEqual([]);
         const again = await open(0);
         expect(again.read()).toEqual(['On a boat', 'More seals', ['Fish', 'Cake'], 3]);
 
+        again.write(1, 'Fewer seals');
+        await vi.waitUntil(async () => (await findDrafts()).length);
+        again.write(1, 'More seals');
+        await vi.waitUntil(async () => !(await findDrafts()).length);
         again.write(1, 'Fewer seals');
         await again.stop();
         await answerElsewhere(first, ['In a lighthouse', 'More seals'], [1], 3);

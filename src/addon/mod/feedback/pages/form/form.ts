@@ -397,6 +397,10 @@ export class AddonModFeedbackFormPage implements OnInit {
             if (found?.typed.size) {
                 return page;
             }
+            if (found) {
+                // Nobody would be asked for it again, but warned of it whenever they leave the account.
+                await this.draft.discard(id, page);
+            }
         }
 
         return next;
