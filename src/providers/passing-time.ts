@@ -12,7 +12,12 @@ export class CorePassingTime {
     readonly today = computed(() => new Date(this.minute()).setHours(0, 0, 0, 0));
 
     constructor() {
-        const update = () => this.lastMinute.set(Date.now());
+        const update = () => {
+            // Nothing is drawn for nobody: it comes up to date with the page.
+            if (!document.hidden) {
+                this.lastMinute.set(Date.now());
+            }
+        };
         const interval = setInterval(update, MINUTE);
         document.addEventListener('visibilitychange', update);
         inject(DestroyRef).onDestroy(() => {

@@ -80,6 +80,17 @@ describe('Choices', () => {
         },
     );
 
+    it('show that they are open to who waited for it', async () => {
+        const opens = Math.floor(Date.now() / 1000) + 3600;
+        tests.site.control.changeModule(tests.site.control.findModule(BEACH), { settings: { timeopen: opens } });
+        const { element } = await open(BEACH);
+        expect(element.textContent).not.toContain('Save');
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(opens * 1000);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.waitUntil(() => element.textContent.includes('Save'));
+        clock.mockRestore();
+    });
+
     it('are taken back without a network, also before the answer was ever sent', async () => {
         const { element, screen } = await open(BEACH);
         const takeBack = async () => {

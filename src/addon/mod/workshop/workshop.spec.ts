@@ -346,11 +346,17 @@ describe('Workshops', () => {
 
     it('show teachers the works of a group, and the grades that they give without a connection', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
-        const { screen } = await tests.open<AddonModWorkshopIndexComponent>('Numbers in nature');
+        const { screen, element } = await tests.open<AddonModWorkshopIndexComponent>('Numbers in nature');
         const { id, course } = screen['activity']()!;
         const getWorks = () => screen['report']()!.works;
         const work = getWorks().find(({ grade }) => grade)!;
         const rest = screen['groupInfo']()!.groups.slice(1);
+        tests.site.control.fail('error500', 'mod_workshop_get_grades_report', 1);
+        const select = element.querySelector<HTMLSelectElement>('core-group-choice select')!;
+        select.selectedIndex = 1;
+        select.dispatchEvent(new Event('change'));
+        await vi.waitUntil(() => !select.selectedIndex);
+
         const found: number[] = [];
         for (const group of rest) {
             await screen['showReport'](0, group.id);

@@ -1,8 +1,10 @@
-import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angular/core';
+import { DestroyRef, Directive, effect, ElementRef, inject, input, signal, untracked } from '@angular/core';
 
 import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
 import { CoreReads } from '@navigation/screen';
+import { CorePassingTime } from '@providers/passing-time';
+import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
@@ -51,6 +53,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             .onchange()
             .subscribe(() => this.isOnline.set(this.appProvider.isOnline()));
         this.destroyRef.onDestroy(() => subscription.unsubscribe());
+        this.refreshOnceOpen();
     }
 
     get component(): string {
@@ -74,6 +77,11 @@ export abstract class CoreCourseModuleMainActivityComponent<
     /** The options for what is read of the activity on screen. */
     protected get readOptions(): { cmId: number; siteId: string } {
         return { cmId: this.module()!.id, siteId: this.siteId };
+    }
+
+    /** When the activity opens, in seconds, if the screen says so. Who waits there sees then what they may do. */
+    protected getOpening(_activity: Activity): number | undefined {
+        return undefined;
     }
 
     /** Loads what the screen shows besides the activity's record. */
@@ -206,6 +214,21 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected override setBusy(isBusy: boolean): void {
         super.setBusy(isBusy);
         this.syncIcon.set(isBusy ? 'spinner' : 'sync');
+    }
+
+    private refreshOnceOpen(): void {
+        const time = inject(CorePassingTime);
+        let isWaiting = false;
+        effect(() => {
+            time.minute();
+            const activity = this.activity();
+            const opening = (activity && this.getOpening(activity)) || 0;
+            const wasWaiting = isWaiting;
+            isWaiting = opening > CoreSiteClock.instance.getLastSecond(this.siteId, opening);
+            if (wasWaiting && !isWaiting) {
+                void untracked(() => this.refreshContent());
+            }
+        });
     }
 
     private async showSubmitted(isSent: boolean): Promise<void> {

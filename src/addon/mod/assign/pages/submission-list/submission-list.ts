@@ -30,6 +30,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -37,7 +38,6 @@ import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonModAssignShownGroup } from '../../classes/shown-group';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from '../../providers/records';
@@ -121,7 +121,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private submissions: AddonModAssignSubmission[] = [];
     /** Ids of those that say themselves that they have changed since they were graded. */
     private changed: ReadonlySet<number> = new Set();
-    private readonly shownGroup = new AddonModAssignShownGroup(this.shownGroupId);
+    private readonly shownGroup = new CoreCourseShownGroup(this.shownGroupId);
 
     async ngOnInit(): Promise<void> {
         const userId = this.sites.getCurrentSiteUserId();

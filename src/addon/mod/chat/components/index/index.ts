@@ -73,6 +73,10 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
         this.hasSessions.set(await this.chat.areSessionsAvailable(this.siteId));
     }
 
+    protected override getOpening({ chattime }: AddonModChatChat): number | undefined {
+        return chattime;
+    }
+
     /** Sites have no way to be told of it. */
     protected override isSeen(): boolean {
         return false;

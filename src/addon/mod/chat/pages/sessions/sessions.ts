@@ -27,10 +27,15 @@ import type { AddonModChatSession } from '../../providers/records';
 const MANY = 5;
 const FEW = 3;
 
-/** What was read for one choice of group and kind. */
-interface Listed {
-    groupInfo: CoreGroupInfo;
+/** Of which group sessions are listed, and whether also those in which only one talked. */
+interface Choice {
     groupId: number;
+    showAll: boolean;
+}
+
+/** What was read for one choice. */
+interface Listed extends Choice {
+    groupInfo: CoreGroupInfo;
     sessions: AddonModChatSession[];
 }
 
@@ -64,9 +69,7 @@ export class AddonModChatSessionsPage implements OnInit {
     readonly cmId = input.required<number>();
     readonly chatId = input.required<number>();
 
-    protected readonly groupId = signal(0);
-    /** Whether those are listed too in which only one talked. */
-    protected readonly showAll = signal(false);
+    protected readonly choice = signal<Choice>({ groupId: 0, showAll: false });
     /** The one that was opened last, and the group under which it was listed. */
     protected readonly selected = signal<{ start: number; groupId: number } | undefined>(undefined);
     /** Those whose names are all shown. */
@@ -95,15 +98,14 @@ export class AddonModChatSessionsPage implements OnInit {
         }
     }
 
-    protected chooseGroup(groupId: number): void {
-        this.groupId.set(groupId);
-        void this.content.load();
-    }
-
-    protected switchKind(showAll: boolean): void {
-        if (showAll !== this.showAll()) {
-            this.showAll.set(showAll);
-            void this.content.load();
+    protected async choose(changes: Partial<Choice>): Promise<void> {
+        const choice = { ...this.choice(), ...changes };
+        this.choice.set(choice);
+        await this.content.load();
+        const listed = this.content.value();
+        if (listed && choice === this.choice()) {
+            // If it could not be read, what was listed before still is.
+            this.choice.set({ groupId: listed.groupId, showAll: listed.showAll });
         }
     }
 
@@ -139,9 +141,9 @@ export class AddonModChatSessionsPage implements OnInit {
     private async readSessions(): Promise<Listed> {
         const { siteId } = this;
         const cmId = this.cmId();
-        const showAll = this.showAll();
+        const { groupId: chosenId, showAll } = this.choice();
         const groupInfo = await this.groups.getActivityGroupInfo(cmId, false, undefined, siteId);
-        const groupId = this.groups.validateGroupId(this.groupId(), groupInfo);
+        const groupId = this.groups.validateGroupId(chosenId, groupInfo);
         const sessions = await this.chat.getSessions(this.chatId(), groupId, showAll, { cmId, siteId });
         await Promise.all(
             sessions
@@ -150,6 +152,6 @@ export class AddonModChatSessionsPage implements OnInit {
                 .map(async (user) => (user.userfullname = await this.chat.getUserName(user.userid, this.courseId(), siteId))),
         );
 
-        return { groupInfo, groupId, sessions };
+        return { groupInfo, groupId, showAll, sessions };
     }
 }

@@ -124,6 +124,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.canSeeResults.set(results.length > 0 && canSeeResults);
     }
 
+    protected override getOpening({ timeopen }: AddonModChoiceChoice): number {
+        return timeopen;
+    }
+
     protected pick(id: number, isPicked: boolean): void {
         const others = this.activity()!.allowmultiple ? this.chosen().filter((other) => other !== id) : [];
         this.picked.set(isPicked ? [...others, id] : others);

@@ -144,6 +144,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         this.access.set(access);
     }
 
+    protected override getOpening({ timeavailablefrom }: AddonModDataDatabase): number | undefined {
+        return timeavailablefrom;
+    }
+
     protected override async invalidateContent(): Promise<void> {
         const { id } = this.module()!;
         await Promise.all([super.invalidateContent(), this.groups.invalidateActivityGroupInfo(id, undefined, this.siteId)]);

@@ -12,6 +12,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -22,6 +23,7 @@ import { isOpenNow } from '../../classes/open';
 import { TOO_FEW_RESPONSES } from '../../constants';
 import { AddonModFeedbackProvider } from '../../providers/feedback';
 import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
+import { AddonModFeedbackOfflineProvider } from '../../providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from '../../providers/feedback-sync';
 import type {
     AddonModFeedbackWSAccessInfo,
@@ -62,6 +64,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     private readonly feedbacks = inject(AddonModFeedbackProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModFeedbackHelperProvider);
+    private readonly offline = inject(AddonModFeedbackOfflineProvider);
     private readonly tabs = viewChild(CoreTabsComponent);
     protected readonly records = this.feedbacks.records;
     protected readonly offlineWork = inject(AddonModFeedbackSyncProvider);
@@ -91,8 +94,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     protected readonly opens = computed(() => this.activity()!.timeopen > this.now());
     protected readonly closes = computed(() => this.activity()!.timeclose > this.now());
 
-    /** The choice of a group that is loaded last is the one that is shown. */
-    private lastChoice = 0;
+    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
 
     override async ngOnInit(): Promise<void> {
         this.screen.on(AddonModFeedbackProvider.FORM_SUBMITTED, ({ feedbackId, tab, offline }) => {
@@ -115,10 +117,18 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
             isAsked && this.feedbacks.isCompletedOffline(id, options).catch(() => false),
             access.canviewanalysis && this.loadAnalysis(id, coursemodule),
         ]);
+        if (access.cancomplete && !access.cansubmit) {
+            // It was answered elsewhere: what was begun here must not count as unsent for ever.
+            await this.utils.ignoreErrors(this.offline.drafts.delete({ feedbackid: id }, this.siteId));
+        }
         this.goPage.set(page);
         this.isCompletedOffline.set(isCompleted);
         this.now.set(CoreSiteClock.instance.getLastSecond(this.siteId, feedback.timeopen, feedback.timeclose));
         this.access.set(access);
+    }
+
+    protected override getOpening({ timeopen }: AddonModFeedbackWSFeedback): number {
+        return timeopen;
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {
@@ -133,20 +143,12 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     }
 
     protected async setGroup(groupId: number): Promise<void> {
-        const before = this.groupId();
-        const choice = ++this.lastChoice;
         const { id, coursemodule } = this.activity()!;
         this.groupId.set(groupId);
         try {
-            const analysis = await this.readAnalysis(id, coursemodule, groupId);
-            if (choice === this.lastChoice) {
-                this.analysis.set(analysis);
-            }
+            await this.readAnalysis(id, coursemodule);
         } catch (error) {
-            if (choice === this.lastChoice) {
-                this.groupId.set(before);
-                this.screen.showError(error, this.fetchContentDefaultError);
-            }
+            this.screen.showError(error, this.fetchContentDefaultError);
         }
     }
 
@@ -166,18 +168,16 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
 
     private async loadAnalysis(id: number, moduleId: number): Promise<void> {
         const info = await this.groups.getActivityGroupInfo(moduleId, false, undefined, this.siteId);
-        const groupId = this.groups.validateGroupId(this.groupId(), info);
-        const choice = ++this.lastChoice;
-        const analysis = await this.readAnalysis(id, moduleId, groupId);
+        this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
+        await this.readAnalysis(id, moduleId);
         this.groupInfo.set(info);
-        if (choice === this.lastChoice) {
-            this.groupId.set(groupId);
-            this.analysis.set(analysis);
-        }
     }
 
-    private readAnalysis(id: number, cmId: number, groupId: number): Promise<AddonModFeedbackWSAnalysis> {
-        return this.feedbacks.getAnalysis(id, { groupId, cmId, siteId: this.siteId });
+    private readAnalysis(id: number, cmId: number): Promise<void> {
+        return this.shownGroup.load(
+            (groupId) => this.feedbacks.getAnalysis(id, { groupId, cmId, siteId: this.siteId }),
+            (analysis) => this.analysis.set(analysis),
+        );
     }
 
     /** Shows how things stand after the user has answered. */

@@ -5,6 +5,7 @@ import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -103,8 +104,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
     /** Where the workshop was when what is shown was read. */
     private stage = '';
-    /** The page or group that was asked for last is the one that is shown. */
-    private lastReport = 0;
+    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
 
     constructor() {
         super();
@@ -165,8 +165,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     /** Shows another page of the report, or that of another group. */
     protected async showReport(page: number, groupId = this.groupId()): Promise<void> {
+        this.groupId.set(groupId);
         try {
-            await this.readReport(this.activity()!, groupId, page);
+            await this.readReport(this.activity()!, page);
         } catch (error) {
             this.screen.showError(error, this.fetchContentDefaultError);
         }
@@ -252,23 +253,26 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private async loadReport(workshop: AddonModWorkshopData): Promise<void> {
         const info = await this.groups.getActivityGroupInfo(workshop.coursemodule, false, undefined, this.siteId);
         this.groupInfo.set(info);
-        await this.readReport(workshop, this.groups.validateGroupId(this.groupId(), info), this.report()?.page ?? 0);
+        this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
+        await this.readReport(workshop, this.report()?.page ?? 0);
     }
 
-    private async readReport(workshop: AddonModWorkshopData, groupId: number, page: number): Promise<void> {
-        const turn = ++this.lastReport;
+    private readReport(workshop: AddonModWorkshopData, page: number): Promise<void> {
         const { id, coursemodule: cmId } = workshop;
-        const { grades, totalcount } = await this.workshops.getGradesReport(id, { groupId, page, cmId, siteId: this.siteId });
-        const works = grades.map((row) => this.applyOwnChanges(rowToWork(row, workshop)));
-        const graded = await this.helper.applyGrades(works, id, this.siteId);
-        if (turn !== this.lastReport) {
-            return;
-        }
-        this.groupId.set(groupId);
-        this.report.set({
-            works: graded,
-            page,
-            hasNextPage: grades.length >= REPORT_PAGE_SIZE && (page + 1) * REPORT_PAGE_SIZE < totalcount,
-        });
+
+        return this.shownGroup.load(
+            async (groupId) => {
+                const options = { groupId, page, cmId, siteId: this.siteId };
+                const { grades, totalcount } = await this.workshops.getGradesReport(id, options);
+                const works = grades.map((row) => this.applyOwnChanges(rowToWork(row, workshop)));
+
+                return {
+                    works: await this.helper.applyGrades(works, id, this.siteId),
+                    page,
+                    hasNextPage: grades.length >= REPORT_PAGE_SIZE && (page + 1) * REPORT_PAGE_SIZE < totalcount,
+                };
+            },
+            (report) => this.report.set(report),
+        );
     }
 }

@@ -1,7 +1,7 @@
 import type { WritableSignal } from '@angular/core';
 
 /** Loads what a screen shows of the chosen group. What comes late for another choice is dropped. */
-export class AddonModAssignShownGroup {
+export class CoreCourseShownGroup {
     private lastLoad = 0;
     private shownId?: number;
 

@@ -1,12 +1,12 @@
 import { signal } from '@angular/core';
 
-import { AddonModAssignShownGroup } from './shown-group';
+import { CoreCourseShownGroup } from './shown-group';
 
 describe('The group that a screen shows', () => {
     it('is the last one that could be loaded, however many were chosen since', async () => {
         const chosen = signal(0);
         const shown: string[] = [];
-        const group = new AddonModAssignShownGroup(chosen);
+        const group = new CoreCourseShownGroup(chosen);
         const load = (id: number, answer: Promise<string>) => {
             chosen.set(id);
 
