@@ -480,9 +480,15 @@ describe('Assignments', () => {
         expect(refused.text).toBe(`<p>${fullname}: 12</p><p>12</p>`);
     });
 
-    it.each([undefined, 'cut', 'truncated'] as const)(
-        'give a group and its members their grades in the order in which they were given, whatever breaks: %s',
-        async (failure) => {
+    it.each([
+        [undefined, 16],
+        ['cut', 16],
+        ['truncated', 16],
+        [undefined, 17],
+        ['truncated', 17],
+    ] as const)(
+        'give a group and its members their grades in the order in which they were given, whatever breaks: %s, %i',
+        async (failure, corrected) => {
             await logIn(tests.site.url, 'teacher');
             const { id, course } = await findAssign('A bridge, built together');
             const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
@@ -512,6 +518,10 @@ describe('Assignments', () => {
             await give(first, 5, false);
             await give(third, 16, true);
             await give(second, 14, false);
+            if (corrected !== 16) {
+                // It takes the place of what waits for all.
+                await give(third, corrected, false);
+            }
             setOnline(true);
             if (failure) {
                 tests.site.control.fail(failure, 'mod_assign_submit_grading_form', 1);
@@ -524,7 +534,7 @@ describe('Assignments', () => {
             const ofGroup = group.map((member) => Number(grades.find(({ userid }) => userid === member.id)?.grade));
             expect(await getRefused('A bridge, built together')).toEqual([]);
             expect(new Map(group.map((member, index) => [member.id, ofGroup[index]]))).toEqual(
-                new Map([first, second, third, ...others].map((userId) => [userId, userId === second ? 14 : 16])),
+                new Map([[first, 16], [second, 14], [third, corrected], ...others.map((userId) => [userId, 16] as const)]),
             );
         },
     );

@@ -365,14 +365,16 @@ const describePerson = ({ fullname, profileimageurl }: AddonModAssignParticipant
     userprofileimageurl: profileimageurl,
 });
 
+/** The group with which somebody hands in. Who belongs to none, or to several, does so with all others like them: that is 0. */
+export const getTeam = ({ groupid, groups = [] }: AddonModAssignParticipant): number =>
+    groupid ?? (groups.length === 1 ? groups[0].id : 0);
+
 /** What a participant's group has handed in, where sites list that once and not for each member. */
 function findOfTeam(
     ofTeams: ReadonlyMap<number, AddonModAssignSubmission>,
-    { groupid, groups = [] }: AddonModAssignParticipant,
+    participant: AddonModAssignParticipant,
 ): AddonModAssignListedSubmission | undefined {
-    // Who belongs to no group, or to several, hands in with all others like them.
-    const team = groupid ?? (groups.length === 1 ? groups[0].id : 0);
-    const found = ofTeams.get(team);
+    const found = ofTeams.get(getTeam(participant));
 
     // Members are graded one by one.
     return found && { ...found, gradingstatus: undefined, isOfTeam: true };

@@ -8,10 +8,12 @@ import { mergeShownText } from '@providers/sites/read-original';
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { inParts } from '@providers/utils/promises';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModAssignProvider } from './assign';
+import { AddonModAssignProvider, withoutShown } from './assign';
+import { AddonModAssignHelperProvider, getTeam } from './assign-helper';
 import {
     AddonModAssignOfflineGradeEntry,
     AddonModAssignOfflineProvider,
@@ -38,6 +40,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly gradeDrafts = inject(AddonModAssignGradeDrafts);
+    private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly sender = inject(AddonModAssignSubmissionSender);
     private readonly users = inject(CoreUserProvider);
@@ -221,6 +224,47 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /**
+     * Has a grade that waits for a whole group go on waiting as that of another member, since its own row is about to hold what one
+     * alone is given. Who was given a grade of their own later does not miss it.
+     */
+    async handOnGroupGrade(row: AddonModAssignOfflineGradeEntry, isNewAttempt: boolean, siteId: string): Promise<void> {
+        const [others, waiting] = await Promise.all([
+            this.findTeamMates(row, siteId),
+            this.offline.getAssignSubmissionsGrade(row.assignid, siteId),
+        ]);
+        const getOwn = (id: number) => waiting.find(({ userid }) => userid === id);
+        const concerned = others.filter((id) => (getOwn(id)?.timemodified ?? 0) <= row.timemodified);
+        const userid = concerned.find((id) => !getOwn(id)) ?? concerned[0];
+        if (userid) {
+            const own = getOwn(userid);
+            const handedOn = {
+                ...row,
+                userid,
+                // Only one of both begins it.
+                addattempt: isNewAttempt ? 0 : row.addattempt,
+                outcomes: own?.outcomes ?? {},
+                plugindata: withoutShown(row.plugindata),
+                onlinegradeddate: row.timemodified,
+            };
+            await this.offline.grades.put(handedOn, siteId);
+        }
+    }
+
+    /** Who else gets the grade that a student's whole group is given. */
+    private async findTeamMates(
+        { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
+        siteId: string,
+    ): Promise<number[]> {
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const participants = await this.helper.getParticipants(assign, 0, stored);
+        const own = participants.find(({ id }) => id === userid);
+        const mates = participants.filter((other) => own && other !== own && getTeam(other) === getTeam(own));
+
+        return mates.map(({ id }) => id);
+    }
+
+    /**
      * Whether the site has a grade already. One that is corrected since would be taken for somebody else's, and one that asks for a new
      * attempt would begin another. Comments that the site does not show, and what nobody can compare, are sent again.
      */
@@ -239,12 +283,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         try {
-            const { lastattempt } = await this.readStatus(row, fresh);
-            const groupId = row.applytoall ? lastattempt?.submissiongroup : 0;
-            const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-            const members = groupId ? await this.assignments.listParticipants(row.assignid, groupId, stored) : [];
-            const others = members.filter(({ id }) => id !== row.userid);
-            await Promise.all(others.map(({ id }) => this.readStatus({ ...row, userid: id }, fresh)));
+            await this.readStatus(row, fresh);
+            const others = row.applytoall ? await this.findTeamMates(row, siteId) : [];
+            await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
         } catch (error) {
             // What the site does not tell now it will not tell later.
             if (!this.isRefusal(error)) {

@@ -31,10 +31,15 @@ type Grading = [
 ];
 
 /** With what a form began is only for the app to compare. */
-const withoutShown = (data: unknown): unknown =>
-    data && typeof data === 'object' && 'shown' in data
-        ? Object.fromEntries(Object.entries(data).filter(([name]) => name !== 'shown'))
-        : data;
+export const withoutShown = (pluginData: AddonModAssignPluginData): AddonModAssignPluginData =>
+    Object.fromEntries(
+        Object.entries(pluginData).map(([name, data]) => [
+            name,
+            data && typeof data === 'object' && 'shown' in data
+                ? Object.fromEntries(Object.entries(data).filter(([key]) => key !== 'shown'))
+                : data,
+        ]),
+    );
 
 /**
  * Assignments: work that students hand in and graders look at. What is handed in or graded is stored first and then sent, at once if
@@ -190,6 +195,9 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             ...(earlier?.groupgrades ?? []),
             ...ofGroups,
         ]);
+        if (earlier?.applytoall && !applyToAll) {
+            await AddonModAssignSync.instance.handOnGroupGrade(earlier, addAttempt, siteId);
+        }
 
         return (await AddonModAssignSync.instance.grades.submit(row, siteId)).sent;
     }
@@ -199,7 +207,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             grading;
         const site = await this.sites.getSite(siteId);
         const student = userId || site.getUserId();
-        const feedback = Object.fromEntries(Object.entries(pluginData).map(([name, data]) => [name, withoutShown(data)]));
+        const feedback = withoutShown(pluginData);
         const values = {
             grade,
             attemptnumber: attemptNumber,
