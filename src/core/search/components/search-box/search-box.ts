@@ -23,6 +23,9 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
 
+/** Scripts in which one or two letters are a word. */
+const WHOLE_WORDS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
 /** A field to search with, which offers what was searched there before. */
 @Component({
     selector: 'core-search-box',
@@ -59,7 +62,11 @@ export class CoreSearchBoxComponent implements OnInit {
     readonly history = signal<CoreSearchHistoryItem[]>([]);
     readonly historyShown = signal(false);
 
-    protected readonly canSubmit = computed(() => this.searchText().length >= this.lengthCheck());
+    protected readonly canSubmit = computed(() => {
+        const text = this.searchText();
+
+        return text.length >= this.lengthCheck() || WHOLE_WORDS.test(text);
+    });
     protected readonly wantsFocus = computed(() => this.utils.isTrueOrOne(this.autoFocus()));
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
