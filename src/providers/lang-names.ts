@@ -34,6 +34,13 @@ const SPELLINGS: Record<string, [RegExp, string][]> = {
     uk: [[/^(нд|пн|вт|ср|чт|пт|сб)[лдрвнт]$/, '$1']],
 };
 
+/** What stands for the first and the second half of a day, where the library writes them otherwise or takes noon for morning. */
+const HALF_DAYS: Record<string, [string, string]> = {
+    ar: ['ص', 'م'],
+    el: ['π.μ.', 'μ.μ.'],
+    km: ['AM', 'PM'],
+};
+
 type DateNames = Partial<Record<'months' | 'monthsShort' | 'weekdays' | 'weekdaysShort', unknown>> & {
     meridiem?: (hour: number) => string;
 };
@@ -55,12 +62,9 @@ export function correctNames(language: string): void {
             rules[kind] = (names as string[]).map(spell);
         }
     }
-    if (language === 'el') {
-        rules.meridiem = (hour) => (hour < 12 ? 'π.μ.' : 'μ.μ.');
-    }
-    if (language === 'km') {
-        // The library calls noon morning.
-        rules.meridiem = (hour) => (hour < 12 ? 'AM' : 'PM');
+    const halfDays = HALF_DAYS[language];
+    if (halfDays) {
+        rules.meridiem = (hour) => halfDays[hour < 12 ? 0 : 1];
     }
     if (language === 'hy-am' && Array.isArray(rules.months)) {
         // Here the library knows the names that go with days.

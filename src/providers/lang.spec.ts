@@ -9,6 +9,7 @@ import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { dateLocales } from './lang-locales';
 import { CoreLangProvider } from './lang';
+import { correctNames } from './lang-names';
 import { CoreLangLoader, CoreLangTable } from './lang-tables';
 
 const files: Record<string, CoreLangTable> = {
@@ -106,6 +107,17 @@ describe('CoreLangProvider', () => {
         await lang.changeCurrentLanguage('en');
         expect(document.documentElement.dir).toBe('ltr');
         expect(dayjs('2026-03-02').format('L')).toBe('02/03/2026');
+    });
+
+    it.each(Object.entries(dateLocales))('tells noon from midnight in %s', async (_code, { name, load }) => {
+        await load();
+        correctNames(name);
+        const tell = (hour: number) =>
+            dayjs(new Date(2026, 11, 21, hour))
+                .locale(name)
+                .format('h A');
+
+        expect([12, 13, 23].map(tell).filter((time, index) => time === tell([0, 1, 11][index]))).toEqual([]);
     });
 
     it('asks again for the texts that every screen falls back on, so that nobody is left with their keys', async () => {
