@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -11,6 +12,7 @@ import { toShownRows } from './components/course/report';
 import { CoreGradesProvider } from './providers/grades';
 import { CoreGradesHelperProvider } from './providers/grades-helper';
 import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
+import { CoreGradesOverviewLinkHandler } from './providers/overview-link-handler';
 import { CoreGradesUserHandler } from './providers/user-handler';
 
 const SHORE = 2;
@@ -164,5 +166,20 @@ describe('Grades', () => {
         const count = countRequests('gradereport_user_get_grades_table');
         await expect(isEnabled(user + 1)).resolves.toBe(false);
         expect(countRequests('gradereport_user_get_grades_table')).toBe(count);
+    });
+
+    it('of learners are offered to managers, who are enrolled nowhere', async () => {
+        const learner = site.getUserId();
+        await logIn(demo.url, 'teacher');
+        vi.spyOn(TestBed.inject(CoreCoursesProvider), 'getUserCourses').mockResolvedValue([]);
+        const isEnabled = TestBed.inject(CoreGradesUserHandler).isEnabledForUser({ id: learner, fullname: '' }, SHORE);
+        await expect(isEnabled).resolves.toBe(true);
+    });
+
+    it('of a child open in the browser, since the app has an overview only of those of the user', async () => {
+        const handler = TestBed.inject(CoreGradesOverviewLinkHandler);
+        const own = site.getUserId();
+        const opens = (userid?: number) => handler.isEnabled(site.getId(), '', userid ? { userid: String(userid) } : {});
+        await expect(Promise.all([opens(), opens(own), opens(own + 1)])).resolves.toEqual([true, true, false]);
     });
 });

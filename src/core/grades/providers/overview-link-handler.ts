@@ -3,6 +3,8 @@ import { inject, Service } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { toId } from '@singletons/to-id';
 
 import { CoreGradesProvider } from './grades';
 
@@ -14,9 +16,13 @@ export class CoreGradesOverviewLinkHandler extends CoreContentLinksHandlerBase {
 
     private readonly grades = inject(CoreGradesProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    private readonly sites = inject(CoreSitesProvider);
 
-    override isEnabled(siteId: string): Promise<boolean> {
-        return this.grades.isCourseGradesEnabled(siteId);
+    /** What others have reached only the site shows, such as that of a child. */
+    override async isEnabled(siteId: string, _url: string, { userid }: Record<string, string>): Promise<boolean> {
+        const own = (await this.sites.getSite(siteId)).getUserId();
+
+        return (toId(userid) ?? own) === own && this.grades.isCourseGradesEnabled(siteId);
     }
 
     override getActions(): CoreContentLinksAction[] {

@@ -56,7 +56,8 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
     }
 
     private async findOutIfVisible(courseId: number, userId: number): Promise<boolean | undefined> {
-        if (!(await this.grades.isPluginEnabledForCourse(courseId))) {
+        // Managers need not be enrolled: then only the grades themselves tell.
+        if (!(await this.grades.isPluginEnabledForCourse(courseId).catch(() => true))) {
             return undefined;
         }
         try {
