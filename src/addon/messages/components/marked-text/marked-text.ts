@@ -1,5 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 
+import { escapeForRegex } from '@providers/utils/text-functions';
+
 /** How much of a line stands before what was found, so that it can be seen at the end of a narrow one. */
 const LEAD = 24;
 
@@ -24,17 +26,18 @@ export class AddonMessagesMarkedTextComponent {
     protected readonly parts = computed(() => {
         const text = this.text();
         const searched = this.searched().trim();
-        const place = searched ? text.toLocaleLowerCase().indexOf(searched.toLocaleLowerCase()) : -1;
-        if (place < 0) {
+        const found = searched ? new RegExp(escapeForRegex(searched), 'i').exec(text) : null;
+        if (!found) {
             return [{ text, isFound: false }];
         }
-        const before = text.slice(0, place);
-        const end = place + searched.length;
+        const before = text.slice(0, found.index);
+        // An emoji takes two places, and half of one is none.
+        const lead = before.slice(-LEAD).replace(/^[\uDC00-\uDFFF]/, '');
 
         return [
-            { text: before.length > LEAD ? `…${before.slice(-LEAD)}` : before, isFound: false },
-            { text: text.slice(place, end), isFound: true },
-            { text: text.slice(end), isFound: false },
+            { text: before.length > LEAD ? `…${lead}` : before, isFound: false },
+            { text: found[0], isFound: true },
+            { text: text.slice(found.index + found[0].length), isFound: false },
         ];
     });
 }
