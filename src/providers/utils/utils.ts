@@ -17,7 +17,7 @@ import { CoreOpener } from './open';
 import * as promises from './promises';
 import { CoreQRScan } from './qr-scan';
 import { CoreTextUtilsProvider } from './text';
-import { readTypedNumber, writeNumber } from './text-functions';
+import { readTypedNumber, roundToDecimals, writeNumber } from './text-functions';
 
 export type { CorePromiseDefer } from '@classes/promise-defer';
 export type { CoreCountry } from './countries';
@@ -322,6 +322,11 @@ export class CoreUtilsProvider {
         }
 
         return writeNumber(float, this.translate.instant('core.decsep'));
+    }
+
+    /** The same for a share of a hundred, with two decimals at most. */
+    formatPercentage(percentage: number): string {
+        return this.translate.instant('core.percentagenumber', { $a: this.formatFloat(roundToDecimals(percentage, 2)) });
     }
 
     /**

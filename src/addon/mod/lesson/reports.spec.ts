@@ -5,6 +5,7 @@ import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
+import { useTexts } from '@testing/texts';
 
 import { AddonModLessonReportsComponent } from './components/reports/reports';
 import { AddonModLessonModule } from './lesson.module';
@@ -78,6 +79,16 @@ describe('Reports of lessons', () => {
         answers.get(MORNING)!.resolve();
         await choices[0];
         expect([component['groupId'](), component['students']().length]).toEqual([AFTERNOON, AFTERNOON]);
+    });
+
+    it('write numbers as people of the language do', async () => {
+        await logIn(tests.site.url, 'teacher');
+        useTexts({ 'core.decsep': ',' });
+        const overview = describeMany(1, 1);
+        overview.students[0].bestgrade = 66.667;
+        vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(overview);
+        const { findRows } = await openReports();
+        await vi.waitFor(() => expect(findRows()[0]?.textContent).toContain('66,67%'));
     });
 
     it('are downloaded a few retakes at a time', async () => {

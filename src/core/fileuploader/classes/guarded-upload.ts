@@ -6,6 +6,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreLoadingHandle } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSUploadFileResult } from '@providers/ws';
 
 import { CoreFileUploaderOptions, CoreFileUploaderProvider } from '../providers/fileuploader';
@@ -25,6 +26,7 @@ export class GuardedUpload {
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     async confirm(
         size: number,
@@ -84,7 +86,7 @@ export class GuardedUpload {
     showProgress(modal: CoreLoadingHandle, stringKey: string, { lengthComputable, loaded = 0, total = 0 }: FileProgress): void {
         const percentage = Math.min((loaded / total) * 100, 100);
         if (lengthComputable && percentage >= 0) {
-            modal.setText(this.translate.instant(stringKey, { $a: percentage.toFixed(1) }));
+            modal.setText(this.translate.instant(stringKey, { $a: this.utils.formatFloat(percentage.toFixed(1)) }));
         }
     }
 

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModLessonCheckResult } from '../classes/check-answer';
 import type { AddonModLessonFeedback } from '../classes/feedback';
@@ -24,9 +25,15 @@ export class AddonModLessonWords {
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
 
     say(name: string, value?: unknown): string {
         return this.translate.instant(`addon.mod_lesson.${name}`, value === undefined ? undefined : { $a: value });
+    }
+
+    /** Numbers as people of the language write them. */
+    private writeAll(numbers: Record<string, number>): Record<string, string> {
+        return Object.fromEntries(Object.entries(numbers).map(([name, number]) => [name, this.utils.formatFloat(number)]));
     }
 
     /**
@@ -75,7 +82,7 @@ export class AddonModLessonWords {
         }
 
         return isSet(custom)
-            ? this.say('ongoingcustom', { score: earned, currenthigh: total })
+            ? this.say('ongoingcustom', this.writeAll({ score: earned, currenthigh: total }))
             : this.say('ongoingnormal', { correct: earned, viewed: attempts });
     }
 
@@ -102,13 +109,20 @@ export class AddonModLessonWords {
         if (isOpen) {
             return [viewed];
         }
-        const points = this.say('pointsearned', { score: earned, currenthigh: total });
+        const points = this.say('pointsearned', this.writeAll({ score: earned, currenthigh: total }));
         const inAll = { grade: Number(((grade * max) / 100).toFixed(1)), total: max };
 
         return [
             viewed,
             { ...this.describeEnd('numberofcorrectanswers', earned), ...(isSet(custom) && { message: points }) },
-            ...(max > 0 ? [this.describeEnd('yourcurrentgradeisoutof', inAll)] : []),
+            ...(max > 0
+                ? [
+                      {
+                          ...this.describeEnd('yourcurrentgradeisoutof', inAll),
+                          message: this.say('yourcurrentgradeisoutof', this.writeAll(inAll)),
+                      },
+                  ]
+                : []),
         ];
     }
 

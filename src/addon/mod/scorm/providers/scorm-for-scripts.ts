@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
-import { roundToDecimals } from '@providers/utils/text-functions';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import {
@@ -151,9 +150,7 @@ export class AddonModScormProviderForScripts extends CoreCourseActivityRecordsFo
         }
         const isShare = Number(grademethod) !== GRADESCOES && Number(maxgrade) > 0;
 
-        return isShare
-            ? this.translate.instant('core.percentagenumber', { $a: roundToDecimals((grade / Number(maxgrade)) * 100, 2) })
-            : String(grade);
+        return isShare ? this.utils.formatPercentage((grade / Number(maxgrade)) * 100) : this.utils.formatFloat(grade);
     }
 
     getScormGradeMethod(scorm: AddonModScormRecord): string {

@@ -26,8 +26,8 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { isSet } from '../../classes/flag';
 import { AddonModLessonProvider } from '../../providers/lesson';
@@ -75,10 +75,10 @@ export class AddonModLessonReportsComponent {
     private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly texts = inject(CoreTextUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
         effect(() => {
@@ -141,7 +141,7 @@ export class AddonModLessonReportsComponent {
     }
 
     protected toPercent(grade: number): string {
-        return this.translate.instant('core.percentagenumber', { $a: this.texts.roundToDecimals(grade) });
+        return this.utils.formatPercentage(grade);
     }
 
     private describe(overview?: AddonModLessonAttemptsOverview): { name: string; value: string }[] {

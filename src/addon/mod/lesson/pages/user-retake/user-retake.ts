@@ -35,7 +35,7 @@ import type {
 interface Student {
     id: number;
     fullname: string;
-    bestgrade?: number;
+    bestgrade?: string;
     picture?: string;
     retakes: { try: number; label: string }[];
 }
@@ -147,7 +147,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
     private async setRetake(lesson: AddonModLessonLessonRecord, student: Student, number: number): Promise<void> {
         const options = { cmId: lesson.coursemodule, siteId: this.siteId, userId: student.id };
         const { answerpages, completed, userstats } = await this.lessons.getUserRetake(lesson.id, number, options);
-        const grade = this.texts.roundToDecimals(userstats.grade ?? 0);
+        const grade = this.write(userstats.grade ?? 0);
         const facts = [
             this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
             this.translate.instant('addon.mod_lesson.timetaken', { $a: this.time.formatTime(userstats.timetotake ?? 0) }),
@@ -186,7 +186,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
         return {
             id: student.id,
             fullname: student.fullname,
-            bestgrade: this.texts.roundToDecimals(student.bestgrade),
+            bestgrade: this.write(student.bestgrade),
             picture: profile?.profileimageurl,
             retakes: student.attempts.map((retake) => ({ try: retake.try, label: this.getRetakeLabel(retake) })),
         };
@@ -229,12 +229,14 @@ export class AddonModLessonUserRetakePage implements OnInit {
         return { id: userid, fullname, picture: userpictureurl, retakes };
     }
 
+    private write(grade: number): string {
+        return this.utils.formatFloat(this.texts.roundToDecimals(grade));
+    }
+
     /** A lesson without questions ends without a grade. */
     private getRetakeLabel({ end, grade, timestart, ...retake }: AddonModLessonAttemptsOverviewRetake): string {
         const hasGrade = grade !== null && grade !== undefined;
-        const percent = hasGrade
-            ? this.translate.instant('core.percentagenumber', { $a: this.texts.roundToDecimals(grade) })
-            : '';
+        const percent = hasGrade ? this.utils.formatPercentage(grade) : '';
         const isOpen = !hasGrade && !isSet(end);
 
         return this.translate.instant('addon.mod_lesson.retakelabelshort', {

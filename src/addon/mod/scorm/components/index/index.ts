@@ -281,10 +281,10 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
             return '';
         }
         if (Number(grademethod) !== GRADESCOES && Number(maxgrade) > 0) {
-            return this.translate.instant('core.percentagenumber', { $a: roundToDecimals((grade / Number(maxgrade)) * 100, 2) });
+            return this.utils.formatPercentage((grade / Number(maxgrade)) * 100);
         }
 
-        return String(roundToDecimals(grade, 2));
+        return this.utils.formatFloat(roundToDecimals(grade, 2));
     }
 
     /** Some packages are to open without a look at this screen. */
