@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, ElementRef, model, viewChild } from
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { endsWord } from '@singletons/ends-word';
 
 /** A field that filters the user's courses with each key. */
 @Component({
@@ -17,7 +18,7 @@ import { CoreIconComponent } from '@components/icon/icon';
                 [value]="text()"
                 [placeholder]="'core.courses.filtermycourses' | translate"
                 (input)="text.set(field.value)"
-                (keydown.enter)="field.blur()"
+                (keydown.enter)="leave($event)"
             />
             @if (text()) {
                 <button type="button" [attr.aria-label]="'core.clearsearch' | translate" (click)="clear()">
@@ -37,6 +38,12 @@ export class CoreCoursesFilterComponent {
 
     focus(): void {
         this.field().nativeElement.focus();
+    }
+
+    protected leave(event: Event): void {
+        if (!endsWord(event as KeyboardEvent)) {
+            this.field().nativeElement.blur();
+        }
     }
 
     protected clear(): void {
