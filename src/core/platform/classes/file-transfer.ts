@@ -73,8 +73,15 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
             }
 
             const writer = await opening;
-            await this.receive(response, writer, signal, (error) => {
-                throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
+            await this.receive(response, writer, signal, async (content) => {
+                if (await isPageInstead(response!, url, content)) {
+                    throw fail('core.platform.errorconnectionlost', 0);
+                }
+                // Some sites say that all is well, and send the reason why it is not.
+                const error = await readSentError(response!, content);
+                if (error) {
+                    throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
+                }
             });
 
             return await writer.close();
@@ -165,12 +172,16 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         this.current?.abort();
     }
 
-    /** Writes the answer as it comes. Fails when it ends before all that was announced. */
+    /**
+     * Writes the answer as it comes. Fails when it ends before all that was announced.
+     *
+     * @param checkWhole Is given the whole content of a small file before it is written.
+     */
     private async receive(
         response: Response,
         writer: DeviceFileWriter,
         signal: AbortSignal,
-        refuse: (error: SentError) => never,
+        checkWhole: (content: Blob) => Promise<void>,
     ): Promise<void> {
         // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
         const isPacked = !!response.headers.get('Content-Encoding');
@@ -190,11 +201,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                 loaded += value.length;
             }
             if (done && loaded === blockLength) {
-                // Some sites say that all is well, and send the reason why it is not.
-                const error = await readSentError(response, block);
-                if (error) {
-                    refuse(error);
-                }
+                await checkWhole(new Blob(block));
             }
             if (blockLength >= blockSize || (done && blockLength)) {
                 await writer.write(new Blob(block));
@@ -257,11 +264,23 @@ interface SentError {
 
 const errorFields = ['error', 'errorcode', 'exception', 'message', 'stacktrace', 'debuginfo', 'reproductionlink'];
 
-async function readSentError({ headers }: Response, content: Uint8Array<ArrayBuffer>[]): Promise<SentError | undefined> {
+/** Files whose content never begins like a page, whatever type a server gives them. */
+const NO_PAGES = /\.(pdf|png|jpe?g|gif|webp|mp[34]|m4[av]|og[gv]|webm|zip|h5p|epub|(doc|xls|ppt)x|od[tsp])$/i;
+
+/** Whether a page came in place of the file: networks that want a login first answer so to anything. */
+async function isPageInstead({ headers }: Response, url: string, content: Blob): Promise<boolean> {
+    return (
+        !!headers.get('Content-Type')?.startsWith('text/html') &&
+        NO_PAGES.test(new URL(url, document.baseURI).pathname) &&
+        /^\s*<(!doctype )?html/i.test(await content.slice(0, 1000).text())
+    );
+}
+
+async function readSentError({ headers }: Response, content: Blob): Promise<SentError | undefined> {
     if (!headers.get('Content-Type')?.includes('json')) {
         return undefined;
     }
-    const answer = parseJSON(await new Blob(content).text()) as Partial<SentError> | null;
+    const answer = parseJSON(await content.text()) as Partial<SentError> | null;
     const isError =
         !!answer &&
         typeof answer === 'object' &&
