@@ -408,6 +408,26 @@ describe('Assignments', () => {
         expect(await getForm()).toMatchObject({ isWaiting: false, values: { workflowState: 'released', outcomes: { 1: 3 } } });
     });
 
+    it('are downloaded with grades that are not released yet, so that these can be corrected offline', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const name = 'Marked in steps';
+        const { id, course } = await findAssign(name);
+        const userid = (await assignments().getSubmissions(id)).submissions![0].userid!;
+        const jsonformdata = JSON.stringify('grade=64&addattempt=0&workflowstate=inreview&applytoall=0');
+        const grading = { assignmentid: id, userid, jsonformdata };
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', grading);
+        const module = await tests.getModule(name);
+        await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, course);
+
+        setOnline(false);
+        const status = await assignments().getSubmissionStatus(id, { userId: userid });
+        const form = await TestBed.inject(AddonModAssignGradeForms).create(await findAssign(name), userid, status, siteId);
+        expect(form).toMatchObject({ isGradeKnown: true, values: { points: '64' } });
+        await assignments().submitGradingForm(id, userid, course, 70, 0, false, '', false, {}, {}, siteId, form!.gradedDate);
+        setOnline(true);
+        expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
+    });
+
     it('are downloaded without asking again how everybody is graded in their course', async () => {
         await logIn(tests.site.url, 'teacher');
         const downloads = TestBed.inject(AddonModAssignPrefetchHandler);

@@ -130,11 +130,13 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         const rows = new Map(lists.flat().map((row) => [row.submitid, row]));
         const others = [...rows.values()].map(toOwner).filter(({ userId, isBlind }) => isBlind || userId !== own.userId);
         const handedIn = others.filter(({ userId }) => rows.get(userId)?.status !== SubmissionStatus.new);
+        const grades = this.assignments.getAssignmentGrades(assign.id, options);
         const [files] = await Promise.all([
             inParts(others, (who) => this.downloadStatus(assign, who, options), AT_ONCE),
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
             this.downloadGrades(assign, others, options.siteId, handedIn),
-            !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
+            // Only they tell of grades that are not released yet.
+            assign.markingworkflow ? this.utils.ignoreErrors(grades) : grades,
             this.utils.ignoreErrors(this.users.prefetchUserAvatars([...rows.values()], 'userprofileimageurl', options.siteId)),
         ]);
 
