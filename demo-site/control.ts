@@ -83,6 +83,11 @@ export class Control {
         this.site.state.sessionsOf(this.user(username).id).forEach((session) => (session.expired = true));
     }
 
+    /** Refuses somebody everything, without ending their sessions, or lets them in again. */
+    suspend(username: string, isSuspended = true): void {
+        this.user(username).suspended = isSuspended;
+    }
+
     /** Gives somebody another name to log in with; the old one may go to somebody else. */
     renameUser(username: string, newName: string): void {
         this.user(username).username = newName;

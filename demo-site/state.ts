@@ -21,6 +21,8 @@ export interface User {
     phone1: string;
     url: string;
     confirmed: boolean;
+    /** Whether the site lets the user in no more. */
+    suspended?: boolean;
     /** Whether the next login only allows to change the password. */
     mustChangePassword: boolean;
     policyAgreed: boolean;

@@ -45,6 +45,9 @@ function openSession(site: DemoSite, token: string): { session: Session; user: U
     if (!session || !user || session.expired) {
         throw new SiteError('invalidtoken', 'Invalid token - token not found');
     }
+    if (user.suspended) {
+        throw new SiteError('accountsuspended', 'Your account has been suspended.');
+    }
     if (site.state.maintenance !== undefined && !user.admin) {
         throw new SiteError('sitemaintenance', 'The site is undergoing maintenance and is currently not available');
     }

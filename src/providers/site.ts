@@ -104,6 +104,7 @@ export class CoreSite {
     /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
     private tokenPluginFileWorks?: boolean;
     private tokenPluginFileCheck?: Promise<void>;
+    private lettingIn?: Promise<boolean>;
 
     constructor(
         public id: string | undefined,
@@ -175,6 +176,13 @@ export class CoreSite {
                 shape: { userid: 0, username: '', 'functions?': [{ name: '' }] },
             },
         );
+    }
+
+    /** Whether the site still lets the user in. Asks it once for all who want to know at the same time. */
+    letsIn(): Promise<boolean> {
+        this.lettingIn ??= CoreUtils.instance.promiseWorks(this.fetchSiteInfo()).finally(() => (this.lettingIn = undefined));
+
+        return this.lettingIn;
     }
 
     /** The account's database. A candidate without an id has none. */

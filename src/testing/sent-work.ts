@@ -170,6 +170,10 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             const work = await open(kind);
             tests.site.control.fail('cut', sentBy, 1);
             expect([await work.submit('Alpha'), await work.countOnSite()]).toEqual(['kept', [0, 0]]);
+            // Whose account is suspended is refused everything, which says nothing about the work.
+            tests.site.control.suspend(kinds[kind].by ?? 'student');
+            await work.syncNow();
+            tests.site.control.suspend(kinds[kind].by ?? 'student', false);
             await work.syncNow();
             expect(await work.look()).toEqual(is(1));
         });

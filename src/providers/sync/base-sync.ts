@@ -79,6 +79,14 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return !isAccess && this.utils.isWebServiceError(error);
     }
 
+    /**
+     * Whether the site refused the work itself. A user whose access has ended is refused everything, by whatever code the site has for
+     * that: then the work waits for them to be let in again. To be asked before anything is dropped.
+     */
+    async isRefusalOfWork(error: unknown, siteId: string): Promise<boolean> {
+        return this.isRefusal(error) && (await this.sitesProvider.getSite(siteId)).letsIn();
+    }
+
     isSyncing(id: string | number, siteId?: string): boolean {
         return !!this.getOngoingSync(id, siteId);
     }

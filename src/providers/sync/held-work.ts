@@ -3,15 +3,15 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError, CoreErrorRecord } from '@classes/error';
 
-import { isTokenError } from '../site/session-errors';
 import { CoreSyncProvider } from '../sync';
 import { CoreTextUtilsProvider } from '../utils/text';
+import { CoreUtilsProvider } from '../utils/utils';
 
 /** How often a site must have kept work waiting before people are told: some trouble passes at once. */
 const TRIES = 3;
 
-/** Errors of sites that may last for ever, though they say nothing about the work: what sends it is switched off, or can't be stored. */
-const HOLDING_ERRORS = new Set(['accessexception', 'functionmissing', 'dmlwriteexception']);
+/** Errors that may last for ever, though they say nothing about the work: what sends it is switched off, or the site can't store it. */
+const HOLDING_ERRORS = new Set(['functionmissing', 'dmlwriteexception']);
 
 /** Work has to wait until somebody does something on the site, such as opening an activity again. */
 export class CoreSyncHeldError extends CoreError {}
@@ -19,25 +19,20 @@ export class CoreSyncHeldError extends CoreError {}
 /** Where work waits: see `CoreSyncProvider.addNotice`. */
 export type CoreHeldWorkPlace = { component: string; itemId: string | number; activityId: string | number };
 
-function isHeld(error: unknown): boolean {
-    const record = (error ?? {}) as Partial<CoreErrorRecord>;
-
-    return error instanceof CoreSyncHeldError || (HOLDING_ERRORS.has(record.errorcode ?? '') && !isTokenError(record));
-}
-
 /** Tells people of work that a site keeps waiting, for as long as it does. The work stays, and is sent when that is possible. */
 @Service()
 export class CoreHeldWork {
     private readonly sync = inject(CoreSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
 
     /** How often each item was kept waiting since the app was started, or since any of it went. */
     private readonly tries = new Map<string, number>();
 
     /** Notes why an item could not be sent. */
     async hold(place: CoreHeldWorkPlace, label: string, error: unknown, siteId: string): Promise<void> {
-        if (!isHeld(error)) {
+        if (!this.isHeld(error)) {
             return;
         }
         const key = getKey(place, siteId);
@@ -65,6 +60,13 @@ export class CoreHeldWork {
         for (const work of told.filter(({ isheld }) => isheld)) {
             await this.sync.removeRefusedWork(work, siteId);
         }
+    }
+
+    private isHeld(error: unknown): boolean {
+        const { errorcode = '' } = (error ?? {}) as Partial<CoreErrorRecord>;
+
+        // What was refused and waits all the same waits for its user to be let in.
+        return error instanceof CoreSyncHeldError || HOLDING_ERRORS.has(errorcode) || this.utils.isWebServiceError(error);
     }
 }
 

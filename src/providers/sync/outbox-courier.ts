@@ -382,7 +382,7 @@ export class OutboxCourier<Row extends object, Answer> {
         try {
             delivery.answer = await this.take(first, getEarlier(first), sending);
         } catch (error) {
-            if (!this.owner.isRefusal(error)) {
+            if (!(await this.owner.isRefusalOfWork(error, this.siteId))) {
                 this.logger.error(`Cannot send a row of ${this.options.table.name}`, describeError(error));
                 delivery.failures.push(error);
 

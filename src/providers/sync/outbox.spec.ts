@@ -135,6 +135,7 @@ describe('CoreOutbox', () => {
                         getSiteDb: async (siteId = 'a') => dbProvider.getDB(`Site-${siteId}`),
                         getSite: async () => ({
                             isOfflineDisabled: () => isOfflineDisabled,
+                            letsIn: async () => true,
                             outlasts: async (answer: Promise<unknown>) =>
                                 isSilent ||
                                 answer.then(

@@ -337,7 +337,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
             return false;
         } catch (error) {
-            if (!this.isRefusal(error)) {
+            if (!(await this.isRefusalOfWork(error, siteId))) {
                 throw error;
             }
 

@@ -172,6 +172,24 @@ describe('Marking activities as done', () => {
         expect(refused).toMatchObject([{ warning }]);
     });
 
+    it('waits for a user whose account is suspended, of which the site is asked once and not for each mark', async () => {
+        const others = ['A page', 'A choice', 'A survey'].map((name) => demo.control.findModule(name));
+        isOnline.mockReturnValue(false);
+        await mark(complete);
+        for (const id of others) {
+            demo.control.changeModule(id, { completion: CompletionTracking.manual });
+            await courses.markCompletedManually(id, complete, COURSE, 'Life on the shore');
+        }
+        isOnline.mockReturnValue(true);
+        demo.control.suspend('student');
+        await sync.syncAllCourses(siteId).catch(() => undefined);
+        expect(await waiting()).toHaveLength(4);
+        expect(demo.control.calls().filter((name) => name === 'core_webservice_get_site_info')).toHaveLength(1);
+        demo.control.suspend('student', false);
+        await sync.syncAllCourses(siteId);
+        expect([await waiting(), onSite()]).toEqual([[], complete]);
+    });
+
     it('sends what the user changed while it was on its way, and loses nothing when the answer gets lost', async () => {
         demo.control.slow(50, MARK);
         const first = mark(complete);

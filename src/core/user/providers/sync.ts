@@ -59,7 +59,7 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
 
             return undefined;
         } catch (error) {
-            if (!this.isRefusal(error)) {
+            if (!(await this.isRefusalOfWork(error, siteId))) {
                 throw error;
             }
             if (await isUnchanged()) {

@@ -220,7 +220,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         } catch (error) {
             const isGone = this.databases.getEntry(dataid, entryid, fresh).then(
                 () => false,
-                (reason: unknown) => this.isRefusal(reason),
+                (reason: unknown) => this.isRefusalOfWork(reason, siteId),
             );
             if (!this.isRefusal(error) || !(await isGone)) {
                 throw error;
@@ -275,7 +275,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
             return action !== 'delete' && !!entry.approved === (action === 'approve');
         } catch (error) {
-            if (action === 'delete' && this.isRefusal(error)) {
+            if (action === 'delete' && (await this.isRefusalOfWork(error, siteId))) {
                 return true;
             }
             throw error;

@@ -136,7 +136,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const label = this.courseProvider.translateModuleName(this.modName);
         const placeOf = ({ attempt }: AddonModScormOfflineAttemptRecord) => this.getPlace(scormId, attempt);
         const noteRefusal = async (error: unknown, rows: readonly AddonModScormOfflineAttemptRecord[]): Promise<void> => {
-            if (!this.isRefusal(error)) {
+            if (!(await this.isRefusalOfWork(error, siteId))) {
                 await Promise.all(rows.map((row) => this.held.hold(placeOf(row), label, error, siteId)));
                 throw error;
             }

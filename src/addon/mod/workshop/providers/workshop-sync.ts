@@ -205,7 +205,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
                 return false;
             } catch (error) {
-                if (this.isRefusal(error)) {
+                if (await this.isRefusalOfWork(error, siteId)) {
                     return true;
                 }
                 throw error;
