@@ -98,3 +98,24 @@ test('answers are handed in before the account is left, or else nobody loses the
     await lesson.getByLabel('Your answer').fill('5');
     await stayAfterAll();
 });
+
+test('who gives up what they wrote is asked once, also where the app starts anew after that', async ({ app, site }) => {
+    site.control.installPlugins();
+    const asked: string[] = [];
+    app.on('dialog', async (question) => {
+        asked.push(question.type());
+        await question.accept();
+    });
+    await logInAs(app, site);
+    await (await openActivity(app, site, 'Into the harbour at night')).getByRole('button', { name: 'Start' }).click();
+    const lesson = app.locator('page-addon-mod-lesson-player');
+    await lesson.getByRole('button', { name: 'The charts', exact: true }).click();
+    await lesson.getByLabel('Your answer').fill('5');
+    await openTab(app, 'More');
+    const restarted = app.waitForEvent('load');
+    await app.getByText('Change site', { exact: true }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await restarted;
+    await expect(screen(app, 'login-sites')).toBeVisible();
+    expect(asked).toEqual([]);
+});

@@ -32,7 +32,8 @@ export interface CoreUnsavedFormOptions {
  */
 export class CoreUnsavedForm {
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly translate = inject(TranslateService);
     private isSettled = false;
     /** Whether the site did not take it, so that it is nowhere but here, even if it looks unchanged. */
@@ -53,7 +54,10 @@ export class CoreUnsavedForm {
     }
 
     isUnkept(): boolean {
-        return !this.isSettled && (this.wasRefused || this.options.isUnkept());
+        // Who has left the account was asked before, and an app that starts anew after that must not be held.
+        const isOver = this.isSettled || this.sites.getCurrentSiteId() !== this.siteId;
+
+        return !isOver && (this.wasRefused || this.options.isUnkept());
     }
 
     async keep(): Promise<void> {

@@ -131,8 +131,10 @@ describe('Dialogs', () => {
     it('says on it while the site is silent, and no longer', async () => {
         vi.useFakeTimers();
         const isSilent = vi.fn(() => true);
-        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({ isSilent } as unknown as CoreSite);
+        const site = { isSilent, outlasts: async () => true } as unknown as CoreSite;
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site);
         const loading = dom.showModalLoading('Sending');
+        await dom.explainSilence(Promise.resolve());
         await vi.advanceTimersByTimeAsync(3999);
         expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
         await vi.advanceTimersByTimeAsync(1);
@@ -145,6 +147,10 @@ describe('Dialogs', () => {
         isSilent.mockClear();
         await vi.advanceTimersByTimeAsync(8000);
         expect(isSilent).not.toHaveBeenCalled();
+
+        expect(overlays.toasts).toHaveLength(0);
+        await dom.explainSilence(Promise.resolve());
+        await vi.waitFor(() => expect(overlays.toasts).toHaveLength(1));
     });
 
     it('lets people leave what only reads while the site is silent', async () => {

@@ -70,6 +70,12 @@ export class CoreDialogs {
     private readonly displayedAlerts = new Map<string, Promise<CoreAlertHandle>>();
     /** Those that wait for an answer. */
     private readonly questions = new WeakSet<CoreAlertHandle>();
+    private loadings = 0;
+
+    /** Whether a loading overlay tells already why something takes long. */
+    isLoading(): boolean {
+        return this.loadings > 0;
+    }
 
     /** Has at hand what draws them: without a network that would come too late to ask or warn anybody. */
     async prepare(): Promise<void> {
@@ -189,6 +195,7 @@ export class CoreDialogs {
             }
         }, SILENCE_INTERVAL);
         const release = holdClicks();
+        this.loadings++;
 
         return {
             dismiss: async () => {
@@ -197,6 +204,7 @@ export class CoreDialogs {
                 release();
                 if (!dismissed) {
                     dismissed = true;
+                    this.loadings--;
                     await Promise.allSettled([overlay?.dismiss(), question?.then((alert) => alert.dismiss())]);
                 }
             },

@@ -154,7 +154,7 @@ export class CoreDomUtilsProvider {
 
     /** Gives the answer of the current site, and says meanwhile why it takes long, where no loading overlay does. */
     async explainSilence<T>(answer: Promise<T>): Promise<T> {
-        if (await this.injector.get(CoreSitesProvider).getCurrentSite()?.outlasts(answer)) {
+        if ((await this.injector.get(CoreSitesProvider).getCurrentSite()?.outlasts(answer)) && !this.dialogs.isLoading()) {
             this.showToast('core.sitesilent', true, 4000);
         }
 

@@ -27,7 +27,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         goToSiteInitialPage: vi.fn(),
         tellWhoIsLoggedIn: vi.fn(),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
-        canLeaveAccount: async () => true,
+        canLeaveAccount: vi.fn(async () => true),
     };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
     const confirm = vi.fn(async () => undefined);
@@ -166,6 +166,22 @@ describe('CoreCustomURLSchemesProvider', () => {
             loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('teacher') });
             await handle(answer);
             expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(true);
+        });
+
+        it('leaves no account whose user wants to keep what is written there, but renews its session', async () => {
+            const siteId = await logIn(school.url);
+            const token = await getToken();
+            loginHelper.canLeaveAccount.mockResolvedValueOnce(false);
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token });
+            await handle(answer);
+            expect(sites.getCurrentSiteId()).toBe(siteId);
+            expect(loginHelper.goToSiteInitialPage).not.toHaveBeenCalled();
+
+            const own = { siteUrl: school.url, token: await getToken('student'), siteId };
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue(own);
+            await handle(answer);
+            expect(loginHelper.canLeaveAccount).toHaveBeenCalledOnce();
+            expect(sites.getCurrentSite()?.getToken()).toBe(own.token);
         });
 
         it.each([

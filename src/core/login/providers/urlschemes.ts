@@ -291,6 +291,10 @@ export class CoreCustomURLSchemesProvider {
             const data = await this.read(() => this.getCustomURLTokenData(url));
             await this.actOn(data, async () => {
                 await this.init.ready();
+                const isRenewal = !!data.siteId && this.sites.isCurrentSite(data.siteId);
+                if (!isRenewal && !(await this.loginHelper.canLeaveAccount())) {
+                    return;
+                }
                 const modal = this.domUtils.showModalLoading();
                 try {
                     const others = await this.sites.getSitesIds();
