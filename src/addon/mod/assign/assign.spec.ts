@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { GroupMode } from '@core/course/providers/groups-constants';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -28,6 +29,8 @@ import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 /** Has drafts, and a statement to accept. */
 const LETTER = 'A letter to the harbour master';
+/** A group. */
+const MORNING = 31;
 
 describe('Assignments', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
@@ -558,6 +561,24 @@ describe('Assignments', () => {
             );
         },
     );
+
+    it('keep what a whole group was given offline, also where the grader sees only that group', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const name = 'A bridge, built together';
+        const module = await tests.getModule(name);
+        tests.site.control.changeModule(module.id, { groupmode: GroupMode.separate });
+        tests.site.control.limitToGroups('teacher', [MORNING]);
+        await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
+
+        setOnline(false);
+        const { id, course } = await findAssign(name);
+        const [{ id: member }] = await assignments().listParticipants(id, MORNING);
+        for (const [points, toAll] of [[16, true] as const, [14, false] as const]) {
+            await assignments().submitGradingForm(id, member, course, points, 0, false, '', toAll, {}, {});
+        }
+        const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(id, siteId);
+        expect(waiting.map(({ grade }) => grade).sort()).toEqual([14, 16]);
+    });
 
     it('show without a connection what a whole group was given, so that one member can be given another grade', async () => {
         await logIn(tests.site.url, 'teacher');

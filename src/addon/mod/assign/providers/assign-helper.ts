@@ -93,11 +93,15 @@ export class AddonModAssignHelperProvider {
         options: CoreActivityWSOptions = {},
     ): Promise<AddonModAssignParticipant[]> {
         const all = { cmId: assign.cmid, ...options, siteId: options.siteId ?? this.sites.getCurrentSiteId() };
-        const participants = await this.assignments.listParticipants(assign.id, groupId, all);
-        if (groupId || participants.length) {
-            return participants;
+        const listing = this.assignments.listParticipants(assign.id, groupId, all);
+        // Without a connection they have no list of all either.
+        if (groupId || (await listing.catch(() => [])).length) {
+            return listing;
         }
         const { groups } = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, all.siteId);
+        if (!groups.length) {
+            return listing;
+        }
         const lists = await Promise.all(groups.map(({ id }) => this.assignments.listParticipants(assign.id, id, all)));
         const byId = new Map(lists.flat().map((participant) => [participant.id, participant]));
 
