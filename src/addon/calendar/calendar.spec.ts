@@ -243,7 +243,7 @@ describe('Calendar', () => {
         expect(await reminders.getEventReminders(5, siteId)).toHaveLength(1);
     });
 
-    it('reminds of no event that somebody has cancelled elsewhere', async () => {
+    it('reminds of no event that somebody has cancelled elsewhere, and of one that was put off by weeks only then', async () => {
         const reminders = TestBed.inject(AddonCalendarRemindersProvider);
         vi.spyOn(reminders, 'isAvailable').mockReturnValue(true);
         const soon = dayjs().add(3, 'day');
@@ -255,11 +255,18 @@ describe('Calendar', () => {
         await site.control.act('student', 'core_calendar_delete_calendar_events', {
             events: [{ eventid: cancelled.id, repeat: 0 }],
         });
+        const later = soon.add(40, 'day');
+        await calendar.submitEventOnline(kept.id, eventOn(later, 'My exam'), siteId);
         await calendar.invalidateAllEvents(siteId);
 
+        const schedule = vi.spyOn(TestBed.inject(CoreLocalNotificationsProvider), 'schedule').mockResolvedValue();
         await reminders.followAllSites();
         expect(await reminders.getEventReminders(cancelled.id, siteId)).toEqual([]);
         expect(await reminders.getEventReminders(kept.id, siteId)).toHaveLength(1);
+        const at = later.subtract(1, 'hour').startOf('second').valueOf();
+        expect(schedule.mock.calls.filter(([{ title }]) => title === 'My exam')).toEqual([
+            [expect.objectContaining({ trigger: { at } }), AddonCalendarProvider.COMPONENT, siteId],
+        ]);
     });
 
     it('leaves a reminder on screen that is shown late because the app was closed', async () => {

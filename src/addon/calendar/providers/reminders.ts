@@ -167,30 +167,33 @@ export class AddonCalendarRemindersProvider {
                 if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
                     const events = await this.calendar.getEventsList(undefined, undefined, undefined, siteId);
                     await this.followEvents(events, siteId);
-                    await this.forgetCancelled(events, siteId);
+                    await this.followMissing(events, siteId);
                 }
             }),
         );
     }
 
-    /** Forgets events of the coming weeks that the site has no more. */
-    private async forgetCancelled(listed: readonly AddonCalendarEvent[], siteId: string): Promise<void> {
+    /** Asks for events of the coming weeks that are not listed any more: some were moved, and others are gone. */
+    private async followMissing(listed: readonly AddonCalendarEvent[], siteId: string): Promise<void> {
         const known = new Set(listed.map(({ id }) => id));
         const end = Date.now() + AddonCalendarProvider.DAYS_INTERVAL * MINUTES_PER_DAY * 60000;
         const missing = (await this.localEvents.getAll(siteId)).filter(
             (event) => event.id > 0 && !known.has(event.id) && !isOver(event) && event.timestart * 1000 < end,
         );
         // The list leaves some kinds of events out, so that the site has to say it of each.
-        const isGone = await Promise.all(
+        const answers = await Promise.allSettled(
             missing.map(({ id }) =>
-                this.calendar.getEvent(id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).then(
-                    () => false,
-                    (error) => this.utils.isWebServiceError(error),
-                ),
+                this.calendar.getEvent(id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }),
             ),
         );
+        await this.followEvents(
+            answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : [])),
+            siteId,
+        );
+        const isGone = (answer: PromiseSettledResult<unknown>) =>
+            answer.status === 'rejected' && this.utils.isWebServiceError(answer.reason);
         await this.forgetEvents(
-            missing.filter((_event, index) => isGone[index]),
+            missing.filter((_event, index) => isGone(answers[index])),
             siteId,
         );
     }
