@@ -2,8 +2,6 @@ import { CoreError } from '@classes/error';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreSite } from '@providers/site';
 
-import { noteRequest } from './screen-looks';
-
 type Members = Record<PropertyKey, unknown>;
 
 /**
@@ -78,8 +76,6 @@ export class AccountGuard {
 
     private guardResult(value: unknown): unknown {
         if (value instanceof Promise) {
-            noteRequest();
-
             return value.then((result) => this.guardResult(result));
         }
         if (Array.isArray(value)) {

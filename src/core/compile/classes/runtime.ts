@@ -1,8 +1,4 @@
 // What only sites with plugins of their own need. It is large, so it is fetched when the first template or script comes.
-import { followRequests } from './screen-looks';
-
 export * from './account-guard';
 export * from './script-services';
 export * from './template-compiler';
-
-followRequests();

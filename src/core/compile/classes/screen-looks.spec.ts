@@ -1,8 +1,6 @@
-import { followRequests, ScreenLooks } from './screen-looks';
+import { ScreenLooks } from './screen-looks';
 
 describe('ScreenLooks', () => {
-    const warn = vi.fn();
-    const ask = vi.fn(() => Promise.resolve(new Response()));
     let element: HTMLElement;
     let looks: ScreenLooks;
     let draw: () => void;
@@ -14,15 +12,8 @@ describe('ScreenLooks', () => {
         return drawn - before;
     };
 
-    beforeAll(() => {
-        vi.stubGlobal('fetch', ask);
-        vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(() => void ask());
-        followRequests();
-    });
-
     beforeEach(() => {
         vi.useFakeTimers();
-        vi.clearAllMocks();
         element = document.body.appendChild(document.createElement('div'));
         drawn = 0;
         draw = () => undefined;
@@ -30,18 +21,12 @@ describe('ScreenLooks', () => {
             drawn++;
             draw();
         };
-        looks = new ScreenLooks(element, count, warn);
+        looks = new ScreenLooks(element, count);
     });
 
     afterEach(() => looks.end());
 
-    afterAll(() => {
-        vi.unstubAllGlobals();
-        vi.restoreAllMocks();
-    });
-
-    it('looks ever more rarely, and soon again when people do something or the screen changes', async () => {
-        looks.look();
+    it('looks ever more rarely, and soon again when people do something or the text changes', async () => {
         await drawnWithin(60_000);
         expect(await drawnWithin(10_000)).toBeLessThanOrEqual(10);
 
@@ -51,44 +36,38 @@ describe('ScreenLooks', () => {
         draw = () => void (element.textContent = String(drawn));
         await drawnWithin(1000);
         expect(await drawnWithin(1000)).toBe(10);
-        expect(warn).not.toHaveBeenCalled();
     });
 
-    it.each<[string, () => unknown]>([
-        ['fetches', () => fetch('/')],
-        ['sends a request', () => new XMLHttpRequest().send()],
-        ['fetches later', () => Promise.resolve().then(() => fetch('/'))],
-    ])('draws what %s each time ever more rarely, until people do something', async (_what, start) => {
-        draw = () => {
-            start();
-            element.textContent = String(drawn);
-            void Promise.resolve().then(() => looks.noteUse(drawn));
-        };
-        looks.look();
+    it('is not kept from looking by somebody who types fast', async () => {
         await drawnWithin(60_000);
-        expect(warn).toHaveBeenCalledTimes(1);
-        expect(ask.mock.calls.length).toBeLessThan(50);
-        expect(await drawnWithin(3_600_000)).toBeLessThan(50);
-        document.dispatchEvent(new Event('pointerdown'));
-        expect(await drawnWithin(1000)).toBeGreaterThan(5);
+        const before = drawn;
+        for (let key = 0; key < 50; key++) {
+            document.dispatchEvent(new Event('keydown'));
+            await drawnWithin(20);
+        }
+        expect(drawn - before).toBeGreaterThan(5);
     });
 
-    it('leaves the app its time when drawing has the script draw again at once', async () => {
-        draw = () => void Promise.resolve().then(() => looks.lookSoon(true));
-        looks.look();
-        await drawnWithin(1000);
-        expect(warn).toHaveBeenCalledTimes(1);
-        expect(await drawnWithin(1000)).toBeLessThanOrEqual(10);
+    it('rarely draws what starts work each time, however that comes back', async () => {
+        draw = () => {
+            element.replaceChildren(document.createElement('p'));
+            setTimeout(() => looks.redraw());
+            void Promise.resolve().then(() => looks.redraw());
+        };
+        looks.draw();
+        await drawnWithin(60_000);
+        expect(await drawnWithin(10_000)).toBeLessThanOrEqual(10);
+        document.dispatchEvent(new Event('pointerdown'));
+        expect(await drawnWithin(1000)).toBeLessThan(100);
     });
 
     it('does nothing while nobody can see the screen', async () => {
         const isVisible = vi.spyOn(element, 'checkVisibility').mockReturnValue(false);
-        looks.look();
-        looks.noteUse(1);
+        await drawnWithin(100);
         expect(await drawnWithin(60_000)).toBe(0);
         expect(vi.getTimerCount()).toBe(0);
         isVisible.mockReturnValue(true);
         document.dispatchEvent(new Event('visibilitychange'));
-        expect(await drawnWithin(100)).toBe(1);
+        expect(await drawnWithin(100)).toBeGreaterThan(0);
     });
 });

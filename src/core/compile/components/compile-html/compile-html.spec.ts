@@ -182,6 +182,7 @@ describe('CoreCompileHtmlComponent', () => {
         ['a promise that waits for another', 'Promise.resolve().then(() => Promise.resolve()).then(() => (this.loaded = true))'],
         ['a timer', 'setTimeout(() => (this.loaded = true))'],
         ['a function that waits', 'this.wait()'],
+        ['a promise that has it drawn', 'Promise.resolve().then(() => this.ChangeDetectorRef.detectChanges())'],
     ])('comes to rest when each drawing starts %s, and still shows what people do', async (_what, work) => {
         vi.spyOn(console, 'error').mockReturnValue();
         let drawn = 0;
@@ -191,7 +192,6 @@ describe('CoreCompileHtmlComponent', () => {
              this.load = () => { this.count(); ${work}; return ''; };`,
             { count: () => void drawn++ },
         );
-        await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
         await rest(() => drawn);
         element.querySelector('button')!.click();
         await vi.waitFor(() => expect(seen()).toBe('1'));
@@ -241,15 +241,6 @@ describe('CoreCompileHtmlComponent', () => {
         await settle();
         expect(seen()).toBe('before it works behind');
         expect(host.instances[0]['changed']).toBe(true);
-    });
-
-    it('lets the app go on when drawing starts something new each time', async () => {
-        const told = vi.spyOn(console, 'error').mockReturnValue();
-        await show('<p>{{ load() }}</p>', 'this.load = () => { Promise.resolve().then(() => (this.loaded = true)); return 5; };');
-        expect(seen()).toBe('5');
-        await vi.waitFor(() =>
-            expect(told).toHaveBeenCalledWith(expect.stringContaining('Error showing template'), expect.any(String), host.text()),
-        );
     });
 
     it('keeps what stood there when the next template has a mistake, and says so', async () => {

@@ -26,7 +26,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
 import { ScreenLooks } from '../../classes/screen-looks';
-import { addHooks, Instance, noticeUse } from './instance';
+import { addHooks, Instance } from './instance';
 
 /** Calls for a function of the template's component that waits until there is one. */
 interface PendingCall extends PromiseWithResolvers<unknown> {
@@ -41,10 +41,10 @@ interface PendingCall extends PromiseWithResolvers<unknown> {
     encapsulation: ViewEncapsulation.None,
     changeDetection: ChangeDetectionStrategy.OnPush,
     host: {
-        '(input)': 'drawEntry()',
-        '(change)': 'drawEntry()',
-        '(ionChange)': 'drawEntry()',
-        '(click)': 'drawEntry()',
+        '(input)': 'drawSoon()',
+        '(change)': 'drawSoon()',
+        '(ionChange)': 'drawSoon()',
+        '(click)': 'drawSoon()',
     },
     imports: [CoreLoadingComponent],
 })
@@ -85,7 +85,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private looks?: ScreenLooks;
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
-        this.looks?.lookSoon();
+        this.drawSoon();
         if (this.text() !== undefined && (text || javascript || (forceCompile && this.utils.isTrueOrOne(this.forceCompile())))) {
             void this.compileTemplate(this.text()!);
         }
@@ -123,8 +123,8 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     }
 
     /** Before the next thing that people do: a field that is emptied then is only written anew if what they entered was drawn. */
-    protected drawEntry(): void {
-        queueMicrotask(() => this.looks?.look());
+    protected drawSoon(): void {
+        queueMicrotask(() => this.looks?.draw());
     }
 
     private async compileTemplate(text: string): Promise<void> {
@@ -165,20 +165,16 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         // A template that fails while it is drawn would stop everything behind it on the page, so it is drawn apart.
         this.componentRef.changeDetectorRef.detach();
         this.created.emit(this.componentInstance!);
-        this.looks = new ScreenLooks(
-            this.element,
-            () => this.draw(),
-            () => this.logger.error('Error showing template', 'Drawing it seems to start something new each time', this.text()),
-        );
-        this.looks.look();
+        this.looks = new ScreenLooks(this.element, () => this.draw());
+        this.looks.draw();
     }
 
     /** A class for one compilation. */
     private getComponentClass(): Type<object> {
-        const prepare = <T extends object>(instance: T) => this.prepareInstance(instance);
+        const prepare = (instance: object) => this.prepareInstance(instance as Instance);
         class CoreCompileHtmlFakeComponent {
             constructor() {
-                return prepare(this);
+                prepare(this);
             }
         }
         addHooks(
@@ -190,10 +186,10 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         return CoreCompileHtmlFakeComponent;
     }
 
-    private prepareInstance<T extends object>(instance: T): T {
+    private prepareInstance(instance: Instance): void {
         Object.assign(instance, { dataObject: {}, dataArray: [] });
         this.compile.injectLibraries(instance, this.extraProviders());
-        const redraw = () => this.looks?.lookSoon(true);
+        const redraw = () => this.looks?.redraw();
         Object.assign(
             instance,
             {
@@ -209,10 +205,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             },
             this.jsData(),
         );
-        const noticed = noticeUse(instance, (value) => this.looks?.noteUse(value));
-        this.componentInstance = noticed as Instance;
-
-        return noticed;
+        this.componentInstance = instance;
     }
 
     private initialiseInstance(instance: Instance): void {

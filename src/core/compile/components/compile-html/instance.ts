@@ -28,22 +28,3 @@ export function addHooks(type: Type<object>, initialise: (instance: Instance) =>
         };
     }
 }
-
-/**
- * After an `await` nobody can follow a script, and what it sets would not reach the screen. So the instance itself tells when it is used.
- */
-export function noticeUse<T extends object>(instance: T, notice: (value: unknown) => void): T {
-    return new Proxy(instance, {
-        get: (target, key, receiver) => {
-            const value: unknown = Reflect.get(target, key, receiver);
-            notice(value);
-
-            return value;
-        },
-        set: (target, key, value, receiver) => {
-            notice(value);
-
-            return Reflect.set(target, key, value, receiver);
-        },
-    });
-}
