@@ -75,7 +75,7 @@ export const benchDatabase: Benchmark = async ({ page, url, runs }) => {
                     scope.bare = new pool.OpfsSAHPoolDb('/bench');
                     scope.bare.exec(
                         `PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;
-                        PRAGMA temp_store = MEMORY; PRAGMA secure_delete = ON`,
+                        PRAGMA temp_store = MEMORY; PRAGMA secure_delete = ON; PRAGMA cache_size = -2000`,
                     );
                     scope.bare.exec(create);
                 }

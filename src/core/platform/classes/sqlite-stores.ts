@@ -127,10 +127,10 @@ class FileStore implements SQLiteStore {
         try {
             // Nobody else reads these files, so the log needs no shared memory. A commit is whole once it is written, also when
             // the tab dies; only a power cut may take back the last ones. What is deleted is overwritten: it may be the key of an
-            // account.
+            // account. All accounts that were asked for stay open, and what they read comes as fast with a small cache, in KB.
             db.exec(
                 `PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;
-                PRAGMA secure_delete = ON`,
+                PRAGMA secure_delete = ON; PRAGMA cache_size = -2000`,
             );
         } catch (error) {
             db.close();

@@ -20,6 +20,9 @@ interface EngineExports {
 /** Makes the engine copy what it is given, so that the memory can be used again at once. */
 const TRANSIENT = -1;
 
+/** The memory for values that a connection keeps between them, in bytes. */
+const LARGEST_KEPT = 65536;
+
 /**
  * Carries values into the engine and out of it. The engine's own interface asks much of every single value; thousands of
  * records go through here in half the time.
@@ -38,6 +41,9 @@ export class SQLiteValues {
     /** @param index Number of the placeholder, from 1. */
     bind(statement: number, index: number, value: DatabaseValue | boolean | undefined): void {
         const result = this.bindValue(statement, index, value);
+        if (this.bufferSize > LARGEST_KEPT) {
+            this.free();
+        }
         if (result) {
             throw new this.sqlite.SQLite3Error(result);
         }
@@ -69,6 +75,7 @@ export class SQLiteValues {
     free(): void {
         this.sqlite.wasm.dealloc(this.buffer);
         this.buffer = 0;
+        this.bufferSize = 0;
     }
 
     private bindValue(statement: number, index: number, value: DatabaseValue | boolean | undefined): number {
@@ -111,9 +118,7 @@ export class SQLiteValues {
 
     private reserve(size: number): number {
         if (size > this.bufferSize || !this.buffer) {
-            if (this.buffer) {
-                this.sqlite.wasm.dealloc(this.buffer);
-            }
+            this.free();
             this.bufferSize = Math.max(size, 4096);
             this.buffer = this.sqlite.wasm.alloc(this.bufferSize) as number;
         }
