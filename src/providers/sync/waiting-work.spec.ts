@@ -17,15 +17,21 @@ describe('Work that waits for a connection', () => {
     let work: CoreWaitingWork;
     let isOnline: boolean;
     let isWifi: boolean;
+    let onIdle: (run: () => void) => unknown;
     let send: ReturnType<typeof vi.fn<(siteId: string) => Promise<void>>>;
     const sent = () => send.mock.calls.map(([siteId]) => siteId).join('');
 
     beforeEach(() => {
+        vi.stubGlobal('requestIdleCallback', (run: () => void) => void onIdle(run));
+        onIdle = (run) => run();
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
                 { provide: DeviceNetwork, useValue: { onConnect: () => connections } },
-                { provide: CoreSitesProvider, useValue: { getLoggedInSitesIds: async () => ['a', 'b'] } },
+                {
+                    provide: CoreSitesProvider,
+                    useValue: { getLoggedInSitesIds: async () => ['b', 'a'], isCurrentSite: (id: string) => id === 'a' },
+                },
             ],
         });
         isOnline = isWifi = true;
@@ -43,6 +49,18 @@ describe('Work that waits for a connection', () => {
     afterEach(() => {
         vi.useRealTimers();
         vi.restoreAllMocks();
+        vi.unstubAllGlobals();
+    });
+
+    it('of the open account goes first when people come back, and that of others does not hold up what they do', async () => {
+        const idle = vi.fn<(run: () => void) => void>();
+        onIdle = idle;
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.advanceTimersByTimeAsync(0);
+        expect(sent()).toBe('a');
+        idle.mock.calls[0][0]();
+        await vi.advanceTimersByTimeAsync(0);
+        expect(sent()).toBe('ab');
     });
 
     it('leaves with the connection, and one account does not wait for another', async () => {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { DeviceNetwork } from '@device/network';
+import { whenIdle } from '@singletons/idle';
 
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
@@ -97,10 +98,14 @@ export class CoreWaitingWork implements CoreCronHandler {
         return [...new Set(names.flat())];
     }
 
-    /** Sends what waits in all accounts. */
+    /** Sends what waits in all accounts, that of the open one first. To look through dozens at once would hold up who taps meanwhile. */
     async sendAll(): Promise<void> {
         const siteIds = await this.sites.getLoggedInSitesIds();
-        siteIds.forEach((siteId) => void this.sendIfPossible(siteId));
+        const isOpen = (siteId: string) => Number(this.sites.isCurrentSite(siteId));
+        for (const siteId of siteIds.toSorted((one, other) => isOpen(other) - isOpen(one))) {
+            void this.sendIfPossible(siteId);
+            await whenIdle(1000);
+        }
     }
 
     /** Tries again soon, after work of an account could not be sent. */
