@@ -9,7 +9,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
@@ -78,6 +78,7 @@ export class AddonStorageManagerCoursesStoragePage {
     private readonly readings = inject(CoreSharedReadings);
     protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly translate = inject(TranslateService);
 
     protected readonly downloadedCourses = signal<readonly DownloadedCourse[]>([]);
     protected readonly completelyDownloadedCourses = computed(() =>
@@ -133,9 +134,11 @@ export class AddonStorageManagerCoursesStoragePage {
                 this.courseProvider.getDownloadedCourseIds(this.siteId),
             ]);
             const downloaded = courses.filter(({ id }) => ids.includes(id));
-            const entries = await this.readings.share(this.siteId, () =>
-                Promise.all(downloaded.map((course) => this.getDownloadedCourse(course))),
-            );
+            const left = ids.filter((id) => !courses.some((course) => course.id === id));
+            const entries = await this.readings.share(this.siteId, async () => [
+                ...(await Promise.all(downloaded.map((course) => this.getDownloadedCourse(course)))),
+                ...(await this.getLeftCourses(left)),
+            ]);
             // Another download may have begun meanwhile.
             if (load === this.lastLoad) {
                 this.downloadedCourses.set(entries);
@@ -149,6 +152,19 @@ export class AddonStorageManagerCoursesStoragePage {
         if (load === this.lastLoad) {
             this.loaded.set(true);
         }
+    }
+
+    /** What was downloaded of a course stays when the user leaves it. Nothing can be told of one whose contents are not stored. */
+    private async getLeftCourses(ids: readonly number[]): Promise<DownloadedCourse[]> {
+        if (!ids.length) {
+            return [];
+        }
+        const named = await this.coursesProvider.getCoursesByField('ids', ids.join(), this.siteId).catch(() => []);
+        const getName = (id: number) =>
+            named.find((course) => course.id === id)?.fullname ?? this.translate.instant('core.notavailable');
+        const courses = await Promise.allSettled(ids.map((id) => this.getDownloadedCourse({ id, fullname: getName(id) })));
+
+        return courses.flatMap((course) => (course.status === 'fulfilled' ? [course.value] : []));
     }
 
     private async getDownloadedCourse(course: CoreCoursesUserCourse): Promise<DownloadedCourse> {
