@@ -66,8 +66,11 @@ describe('ScreenLooks', () => {
         await drawnWithin(100);
         expect(await drawnWithin(60_000)).toBe(0);
         expect(vi.getTimerCount()).toBe(0);
+
+        // Nobody sees what it was before, also when a tap led back to it.
+        document.dispatchEvent(new Event('pointerdown'));
         isVisible.mockReturnValue(true);
         document.dispatchEvent(new Event('visibilitychange'));
-        expect(await drawnWithin(100)).toBeGreaterThan(0);
+        expect(await drawnWithin(1)).toBe(1);
     });
 });

@@ -58,7 +58,7 @@ export class ScreenLooks {
     /** The screen may soon change, or has come into sight. */
     private wake(wait = SHORTEST): void {
         this.redraws = 0;
-        if (this.pause > SHORTEST) {
+        if (this.pause > wait) {
             this.pause = SHORTEST;
             this.lookIn(wait);
         }
