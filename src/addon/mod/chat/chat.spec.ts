@@ -66,11 +66,7 @@ describe('A chat', () => {
     @Component({ selector: 'addon-test-room', template: '' })
     class RoomComponent {
         static chatId = 0;
-        isSeen = true;
-        readonly room = new AddonModChatRoom(
-            () => ({ chatId: RoomComponent.chatId, courseId: 11 }),
-            () => this.isSeen,
-        );
+        readonly room = new AddonModChatRoom(() => ({ chatId: RoomComponent.chatId, courseId: 11 }));
     }
 
     // The tests ask for what is new themselves.
@@ -207,31 +203,6 @@ describe('A chat', () => {
         fixture.destroy();
         await room.poll();
         expect(ask).not.toHaveBeenCalled();
-    });
-
-    it('asks for nothing while nobody looks, unless a message of the user may not have arrived', async () => {
-        vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-        try {
-            const { fixture, room } = await enter();
-            const ask = vi.spyOn(TestBed.inject(AddonModChatProvider), 'getLatestMessages');
-            const asksNext = () => {
-                ask.mockClear();
-                vi.advanceTimersByTime(AddonModChatProvider.POLL_INTERVAL);
-
-                return ask.mock.calls.length > 0;
-            };
-            fixture.componentInstance.isSeen = false;
-            expect(asksNext()).toBe(false);
-
-            tests.site.control.fail('cut', 'mod_chat_send_chat_message');
-            const isSent = room.send('Wait for me');
-            isSent.catch(() => undefined);
-            await vi.waitFor(() => expect(asksNext()).toBe(true));
-            fixture.destroy();
-            await expect(isSent).rejects.toBeDefined();
-        } finally {
-            vi.useRealTimers();
-        }
     });
 
     it('can be read without a connection once it was downloaded, in every group of the user', async () => {

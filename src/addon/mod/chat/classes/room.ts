@@ -66,11 +66,7 @@ export class AddonModChatRoom {
     private isPolling = false;
     private delivery?: Delivery;
 
-    /** @param isSeen Whether people look at the chat. Else it only asks for what is new to learn whether their own words have arrived. */
-    constructor(
-        private readonly getPlace: () => { chatId: number; courseId: number },
-        private readonly isSeen: () => boolean,
-    ) {
+    constructor(private readonly getPlace: () => { chatId: number; courseId: number }) {
         const sites = inject(CoreSitesProvider);
         this.siteId = sites.getCurrentSiteId();
         this.currentUserId = sites.getCurrentSiteUserId() ?? 0;
@@ -248,10 +244,7 @@ export class AddonModChatRoom {
         }
         this.state.set('live');
         this.refusal.set(undefined);
-        this.polling ??= setInterval(
-            () => (this.delivery || this.isSeen()) && void this.poll(),
-            AddonModChatProvider.POLL_INTERVAL,
-        );
+        this.polling ??= setInterval(() => void this.poll(), AddonModChatProvider.POLL_INTERVAL);
     }
 
     private stopPolling(): void {

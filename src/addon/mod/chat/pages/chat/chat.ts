@@ -42,7 +42,6 @@ const NEAR = 40;
     selector: 'page-addon-mod-chat-chat',
     templateUrl: './chat.html',
     styleUrl: './chat.scss',
-    host: { '(document:visibilitychange)': 'look()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonModChatMessagesComponent,
@@ -69,10 +68,7 @@ export class AddonModChatChatPage implements OnInit {
     readonly cmId = input.required<number>();
     readonly title = input('');
 
-    protected readonly room = new AddonModChatRoom(
-        () => ({ chatId: this.chatId(), courseId: this.courseId() }),
-        () => this.isSeen(),
-    );
+    protected readonly room = new AddonModChatRoom(() => ({ chatId: this.chatId(), courseId: this.courseId() }));
     protected readonly screen = new CoreContentScreen(() => undefined);
     protected readonly loaded = signal(false);
     /** What is being written. Nothing that happens in the chat touches it. */
@@ -106,17 +102,6 @@ export class AddonModChatChatPage implements OnInit {
         void this.draft.restore('module', this.cmId());
 
         return this.open();
-    }
-
-    ionViewDidEnter(): void {
-        this.look();
-    }
-
-    /** Catches up with what was said while nobody looked. */
-    protected look(): void {
-        if (this.isSeen()) {
-            void this.room.poll();
-        }
     }
 
     protected async open(): Promise<void> {
@@ -159,10 +144,6 @@ export class AddonModChatChatPage implements OnInit {
 
     protected scrollToEnd(): void {
         this.scroller()?.nativeElement.scrollTo({ top: 0 });
-    }
-
-    private isSeen(): boolean {
-        return !document.hidden && this.screen.isOnScreen();
     }
 
     /** The list grows upwards from its end, where its place is 0. */
