@@ -105,8 +105,7 @@ describe('CoreCompileHtmlComponent', () => {
         window.dispatchEvent(new Event('resize'));
         document.dispatchEvent(new Event('click'));
         document.body.dispatchEvent(new Event('keyup'));
-        await settle();
-        expect(element.querySelector('u')!.textContent).toBe('3');
+        await vi.waitFor(() => expect(element.querySelector('u')!.textContent).toBe('3'));
     });
 
     it('has all that the compiler calls', () => {
