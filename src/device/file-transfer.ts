@@ -55,9 +55,14 @@ export class DeviceFileTransferError extends Error {
         super(message);
     }
 
+    /** Whether nothing moved any more. */
+    get isStalled(): boolean {
+        return this.code === DeviceFileTransferError.CONNECTION_ERR;
+    }
+
     /** Whether the connection was lost, or there was none. */
     get isLost(): boolean {
-        return this.code === DeviceFileTransferError.CONNECTION_ERR || this.http_status === 0;
+        return this.isStalled || this.http_status === 0;
     }
 }
 

@@ -46,7 +46,7 @@ interface QueueDeferred extends CorePromiseDefer {
  */
 const MAX_TREATED = 3;
 
-/** How often a file whose connection is lost, or stands still, is tried again. */
+/** How often a file that stands still is tried again. */
 const MAX_STALLS = 2;
 
 /** Fails what was about to begin when there is no network any more. */
@@ -77,7 +77,7 @@ export class CoreFilepoolQueue {
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
     private readonly turns = new CoreTurns();
-    /** How often the transfers of a site, or of one file, were lost since something last arrived. */
+    /** How often the transfers of a site, or of one file, stood still since something last arrived. */
     private readonly stalls = new Map<string, number>();
 
     /** Completes when it is known what an earlier run of the app left. Never fails. */
@@ -199,7 +199,7 @@ export class CoreFilepoolQueue {
             if (error === NOT_STARTED || !this.app.isOnline()) {
                 return false;
             }
-            if (error instanceof DeviceFileTransferError && error.isLost && this.countStalls(key) < MAX_STALLS) {
+            if (error instanceof DeviceFileTransferError && error.isStalled && this.countStalls(key) < MAX_STALLS) {
                 [siteId, key].forEach((name) => this.stalls.set(name, this.countStalls(name) + 1));
 
                 return true;

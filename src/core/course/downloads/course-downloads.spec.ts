@@ -6,6 +6,7 @@ import { CoreCourseActivityPrefetchHandlerBase } from '@core/activity/downloads/
 import { CoreCourseResourcePrefetchHandlerBase } from '@core/activity/downloads/resource-prefetch-handler-base';
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceFiles } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -15,6 +16,7 @@ import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -222,7 +224,7 @@ describe('Downloading a course', () => {
         await expect(fail()).rejects.toThrow('No');
     });
 
-    it('waits for a site that cannot be reached although the device has a connection', async () => {
+    it('waits for a site that cannot be reached although the device has a connection, but no other account does', async () => {
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
         const run = download(await readSections());
         await vi.waitUntil(() => getFiles().length > 20);
@@ -230,10 +232,52 @@ describe('Downloading a course', () => {
         await vi.waitUntil(() => toast.mock.calls.length);
         expect(toast.mock.calls).toEqual([['core.course.waitingforconnection', true]]);
 
+        const school = await startDemoSite({ port: 0, quiet: true });
+        const other = await logIn(school.url, 'collector');
+        const modules = courses.getSectionsModules(await courses.getSections(course.id, false, true, undefined, other));
+        await delegate.prefetchModules('some', modules.slice(0, 10), course.id, undefined, other);
+        expect((await countPackages(other))[DOWNLOADED]).toBeGreaterThan(0);
+        await school.close();
+
         demo.control.behave();
         window.dispatchEvent(new Event('online'));
         await run;
         expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
+    });
+
+    it('asks a site that it waits for where that is by now, and ends with its account', async () => {
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const isAnswering = vi.spyOn(TestBed.inject(CoreWSProvider), 'isAnswering').mockResolvedValue(false);
+        const ended = vi.fn();
+        const lost = new CoreWSError({ message: 'Lost' });
+        void TestBed.inject(CoreCourseLastingDownload)
+            .run(siteId, () => Promise.reject(lost))
+            .catch(ended);
+        const askUntil = (isDone: () => boolean) =>
+            vi.waitUntil(() => {
+                window.dispatchEvent(new Event('online'));
+
+                return isDone();
+            });
+        await askUntil(() => isAnswering.mock.lastCall?.[0] === demo.url);
+
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(await sites.getSite(siteId), 'getURL').mockReturnValue('https://moved.example');
+        await askUntil(() => isAnswering.mock.lastCall?.[0] === 'https://moved.example');
+        await sites.deleteSite(siteId);
+        await askUntil(() => ended.mock.calls.length > 0);
+    });
+
+    it.each([
+        ['breaks off', -1, 0],
+        ['stands still', DeviceFileTransferError.CONNECTION_ERR, undefined],
+    ])('tries a file three times whose transfer %s although the site answers', async (_what, code, status) => {
+        const transfer = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile');
+        transfer.mockRejectedValue(new DeviceFileTransferError(code, '', '', status));
+        const modules = courses.getSectionsModules(await readSections());
+        const module = modules.find(({ modname }) => modname === 'resource')!;
+        await expect(delegate.prefetchModules('one', [module], course.id, undefined, siteId)).rejects.toMatchObject({ code });
+        expect(transfer).toHaveBeenCalledTimes(3);
     });
 
     it('goes on after a restart with what is missing', async () => {

@@ -27,7 +27,7 @@ export class CoreCourseLastingDownload {
     private running = 0;
     /** How often the device told that the connection was lost while downloads ran. */
     private losses = 0;
-    /** By the addresses of sites that are waited for. */
+    /** By the accounts whose sites are waited for. */
     private readonly returns = new Map<string, Promise<boolean>>();
 
     constructor() {
@@ -62,8 +62,14 @@ export class CoreCourseLastingDownload {
                         if (!isOnline) {
                             await firstValueFrom(this.network.onConnect());
                         }
-                    } else if (!isOnline || !isLost(error) || ((await this.reach(siteId)) && ++repeats > MAX_REPEATS)) {
+                    } else if (!isOnline || !isLost(error)) {
                         throw error;
+                    } else if (await this.reach(siteId)) {
+                        // The queue of files has already tried again what stood still.
+                        const isTried = error instanceof DeviceFileTransferError && error.isStalled;
+                        if (isTried || ++repeats > MAX_REPEATS) {
+                            throw error;
+                        }
                     }
                 }
             }
@@ -72,26 +78,29 @@ export class CoreCourseLastingDownload {
         }
     }
 
-    /** Completes once a site can be reached, with whether that was so at once. A Wi-Fi without a way to it counts as a connection. */
-    private async reach(siteId: string): Promise<boolean> {
-        const siteUrl = (await this.sites.getSite(siteId)).getURL();
-        const running = this.returns.get(siteUrl);
-        const reached = running ?? this.askUntilReached(siteUrl).finally(() => this.returns.delete(siteUrl));
-        this.returns.set(siteUrl, reached);
+    /**
+     * Completes once a site can be reached, with whether that was so at once. Fails when its account is gone. A Wi-Fi without a way to
+     * the site counts as a connection.
+     */
+    private reach(siteId: string): Promise<boolean> {
+        const reached = this.returns.get(siteId) ?? this.askUntilReached(siteId).finally(() => this.returns.delete(siteId));
+        this.returns.set(siteId, reached);
 
         return reached;
     }
 
-    private async askUntilReached(siteUrl: string): Promise<boolean> {
-        if (await this.ws.isAnswering(siteUrl)) {
-            return true;
-        }
-        this.tellWaiting();
-        do {
+    private async askUntilReached(siteId: string): Promise<boolean> {
+        for (let isFirst = true; ; isFirst = false) {
+            // It may move meanwhile.
+            const site = await this.sites.getSite(siteId);
+            if (await this.ws.isAnswering(site.getURL())) {
+                return isFirst;
+            }
+            if (isFirst) {
+                this.tellWaiting();
+            }
             await firstValueFrom(merge(this.network.onConnect(), timer(PAUSE)));
-        } while (!(await this.ws.isAnswering(siteUrl)));
-
-        return false;
+        }
     }
 
     private tellWaiting(): void {

@@ -26,7 +26,8 @@ export class CoreCourseModuleListDownloads {
     private readonly utils = inject(CoreUtilsProvider);
     /** By account and id. */
     private readonly downloads = new Map<string, ListDownload>();
-    private readonly turns = new CoreQueueRunner(MODULES_AT_ONCE);
+    /** Each account has its own: those that wait for a site that is down keep theirs. */
+    private readonly turns = new Map<string, CoreQueueRunner>();
 
     constructor(private readonly delegate: CoreCourseModulePrefetchDelegate) {}
 
@@ -68,9 +69,7 @@ export class CoreCourseModuleListDownloads {
                     module.uservisible !== false &&
                     !(await this.delegate.isModuleDownloadable(module, courseId, siteId))
                 ) {
-                    await this.turns.run(`${siteId}/${module.id}`, () =>
-                        this.lasting.run(siteId, async () => handler.prefetchOverview?.(module, courseId, siteId)),
-                    );
+                    await this.runInTurn(module, siteId, async () => handler.prefetchOverview?.(module, courseId, siteId));
                 }
             }),
         );
@@ -92,6 +91,13 @@ export class CoreCourseModuleListDownloads {
         onProgress(progress);
     }
 
+    private runInTurn(module: CoreCourseModuleData, siteId: string, download: () => Promise<unknown>): Promise<unknown> {
+        const turns = this.turns.get(siteId) ?? new CoreQueueRunner(MODULES_AT_ONCE);
+        this.turns.set(siteId, turns);
+
+        return turns.run(String(module.id), () => this.lasting.run(siteId, download));
+    }
+
     /** All are tried, whatever fails. */
     private async run(download: ListDownload, modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<void> {
         // They are known now; after a change of account others may be current.
@@ -103,9 +109,7 @@ export class CoreCourseModuleListDownloads {
                 if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
                     return;
                 }
-                await this.turns.run(`${siteId}/${module.id}`, () =>
-                    this.lasting.run(siteId, () => handler.prefetch(module, courseId, false, undefined, siteId)),
-                );
+                await this.runInTurn(module, siteId, () => handler.prefetch(module, courseId, false, undefined, siteId));
                 if (missing.delete(module.id)) {
                     download.progress = { ...download.progress, count: download.progress.count + 1 };
                     download.listeners.forEach((listener) => listener(download.progress));
