@@ -81,20 +81,21 @@ export class AppFiles {
         }
     }
 
-    /** The kept file; nothing until the whole build is kept, since half of it would be mixed with another. */
+    /**
+     * The kept file. Unless its name tells its content, there is none until the whole build is kept, since half of it would be mixed
+     * with another.
+     */
     async find(name: string): Promise<Response | undefined> {
         const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
         if (keptOnUse.test(name)) {
             return kept ?? (await this.findOwnIcon(name)) ?? this.fetchInUse(name).catch(() => undefined);
         }
+        if (hashed.test(name)) {
+            return kept;
+        }
         this.whole ??= this.isWhole();
 
         return (await this.whole) ? kept : undefined;
-    }
-
-    /** The kept file, though others of the build are still missing. Nothing is mixed as long as its name tells its content. */
-    async findHashed(name: string): Promise<Response | undefined> {
-        return hashed.test(name) ? (await caches.open(cacheName)).match(this.keyOf(name)) : undefined;
     }
 
     /** Removes what belongs to other builds. */

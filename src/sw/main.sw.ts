@@ -173,18 +173,7 @@ async function serveApp(name: string, request: Request): Promise<Response> {
         hasGivenWay &&= mayGiveWay;
     }
 
-    const kept = await app.find(name);
-    if (kept) {
-        return kept;
-    }
-    const answer = fetch(request);
-    const isThere = await answer.then(
-        ({ ok }) => ok,
-        () => false,
-    );
-
-    // The network may go, or the server hold a newer build, before all of this one is kept.
-    return (isThere ? undefined : await app.findHashed(name)) ?? answer;
+    return (await app.find(name)) ?? fetch(request);
 }
 
 /** Keeps the files that somebody shared, and opens the app, which takes them. */
