@@ -71,6 +71,27 @@ describe('CoreFeatures', () => {
         vi.useRealTimers();
     });
 
+    it('finds no newer build on a server that says nothing, or breaks off', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const features = TestBed.inject(CoreFeatures);
+        const limit = new AbortController();
+        vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+        const ask = vi
+            .spyOn(window, 'fetch')
+            .mockImplementation(
+                (_address, options) =>
+                    new Promise((_resolve, reject) =>
+                        options?.signal?.addEventListener('abort', () => reject(new Error('Late'))),
+                    ),
+            );
+        const offered = features.offerServersBuild();
+        limit.abort();
+        await expect(offered).resolves.toBe(false);
+
+        ask.mockResolvedValue(new Response(new ReadableStream({ start: (body) => body.error(new Error('Cut')) })));
+        await expect(features.offerServersBuild()).resolves.toBe(false);
+    });
+
     it('tells the user, and tries no more, when a fresh start did not help', async () => {
         vi.useFakeTimers();
         const fetch = vi.fn().mockRejectedValue(new TypeError('x.y is not a function'));

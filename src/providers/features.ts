@@ -42,10 +42,10 @@ export class CoreFeatures {
      * whether to load the app anew, since they may be writing. Gives whether that is so.
      */
     async offerServersBuild(): Promise<boolean> {
-        const page = await fetch(document.baseURI, { cache: 'no-store' }).then(
-            (response) => (response.ok ? response.text() : undefined),
-            () => undefined,
-        );
+        // Somebody waits to be told what is wrong.
+        const page = await fetch(document.baseURI, { cache: 'no-store', signal: AbortSignal.timeout(3000) })
+            .then((response) => (response.ok ? response.text() : undefined))
+            .catch(() => undefined);
         // It names the scripts of the build.
         const script = document.querySelector<HTMLScriptElement>('script[type=module]')?.text;
         if (!page || !script || page.includes(script)) {
