@@ -734,24 +734,25 @@ describe('CoreSite', () => {
             call.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, delay)).then(answer));
 
         after(12000, () => Promise.reject(lost));
-        expect(await open(10000)).toBe(address);
-        await vi.advanceTimersByTimeAsync(2000);
-        after(12000, () => key);
-        expect(await open(10000)).toBe(address);
-        expect(await open(2000)).toContain('key=k');
+        expect(await open(4500)).toBe(address);
+        await vi.advanceTimersByTimeAsync(7500);
+        // By now it is known to be silent.
+        after(4000, () => key);
+        expect(await open(2500)).toBe(address);
+        expect(await open(1500)).toContain('key=k');
         // It lets somebody in once, and the site gives no other so soon.
         expect(await open(0)).toBe(address);
 
         await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.INTERVAL * 1000);
         after(12000, () => key);
-        expect(await open(10000)).toBe(address);
+        expect(await open(4500)).toBe(address);
         await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.KEY_LIFE);
         expect(await open(0)).toBe(address);
         expect(call).toHaveBeenCalledTimes(3);
 
         await vi.advanceTimersByTimeAsync(CoreSiteAutoLogin.INTERVAL * 1000);
-        after(9000, () => key);
-        expect(await open(9000)).toContain('key=k');
+        after(4000, () => key);
+        expect(await open(4000)).toContain('key=k');
     });
 
     it('opens no page as the user of another account, whom the browser still knows', async () => {

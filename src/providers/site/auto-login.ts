@@ -31,8 +31,10 @@ export class CoreSiteAutoLogin {
     static readonly INTERVAL = 360;
     /** How long a note stays before the page opens, in milliseconds. */
     static readonly NOTE_TIME = 3000;
-    /** How long a page waits for its key, in milliseconds. */
-    static readonly PATIENCE = 10000;
+    /** How long a page waits for its key, in milliseconds. Five seconds after a tap, browsers refuse the window that it opens in. */
+    static readonly PATIENCE = 4500;
+    /** The same where the site is known to be silent. */
+    static readonly SHORT_PATIENCE = 2500;
     /** For how long a key surely lets somebody in after it was asked for, in milliseconds. */
     static readonly KEY_LIFE = 60000;
 
@@ -85,7 +87,8 @@ export class CoreSiteAutoLogin {
 
         const modal = showModal ? CoreDomUtils.instance.showModalLoading() : undefined;
         try {
-            const { autologinurl, key } = await timeoutPromise(asked.answer, CoreSiteAutoLogin.PATIENCE);
+            const patience = this.site.isSilent() ? CoreSiteAutoLogin.SHORT_PATIENCE : CoreSiteAutoLogin.PATIENCE;
+            const { autologinurl, key } = await timeoutPromise(asked.answer, patience);
 
             return autologinurl && key
                 ? `${autologinurl}?userid=${this.site.getUserId()}&key=${key}&urltogo=${encodeURIComponent(url)}`
