@@ -95,22 +95,21 @@ async function runScripts(...files: string[]): Promise<void> {
 
                     return response.ok;
                 };
-                try {
-                    const [isPageThere, ...areScriptsThere] = await Promise.all([document.baseURI, ...files].map(load));
-                    if (!isPageThere) {
-                        throw undefined;
-                    }
-                    // What a browser cannot run fails again and again, although all of it is there.
-                    const failures = Number(history.state?.failedStarts ?? 0) + Number(!areScriptsThere.includes(false));
-                    if (failures > 2) {
-                        giveUp();
-                    } else {
-                        // The state outlives a reload, and the app has one of its own.
-                        history.replaceState({ failedStarts: failures }, '');
-                        location.reload();
-                    }
-                } catch {
+                const urls = [document.baseURI, ...files];
+                const [isPageThere, ...areScriptsThere] = await Promise.all(urls.map(load)).catch(() => []);
+                if (!isPageThere) {
                     startAgain();
+
+                    return;
+                }
+                // What a browser cannot run fails again and again, although all of it is there.
+                const failures = Number(history.state?.failedStarts ?? 0) + Number(areScriptsThere.every(Boolean));
+                if (failures > 2) {
+                    giveUp();
+                } else {
+                    // The state outlives a reload, and the app has one of its own.
+                    history.replaceState({ failedStarts: failures }, '');
+                    location.reload();
                 }
             }, 3000);
         if (error instanceof SyntaxError) {

@@ -15,3 +15,5 @@ export class CoreArray {
         return index === -1 ? [...arr] : arr.toSpliced(index, 1);
     }
 }
+
+export const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);

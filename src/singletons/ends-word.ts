@@ -1,4 +1,6 @@
 /** Whether a key only confirms what an input method offers, as in Japanese. Safari says so by the old code alone. */
-export function endsWord({ isComposing, keyCode }: KeyboardEvent): boolean {
+export function endsWord(event: Event): boolean {
+    const { isComposing, keyCode } = event as KeyboardEvent;
+
     return isComposing || keyCode === 229;
 }

@@ -179,7 +179,7 @@ export class CoreLocalFileComponent {
     }
 
     protected stopEditing(event: Event): void {
-        if (!endsWord(event as KeyboardEvent)) {
+        if (!endsWord(event)) {
             this.editMode.set(false);
         }
     }

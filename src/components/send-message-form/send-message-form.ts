@@ -75,7 +75,7 @@ export class CoreSendMessageFormComponent {
 
     /** Other combinations keep their usual effect. */
     protected enterClicked(event: Event, modifier?: 'control' | 'meta'): void {
-        if (this.sendDisabled() || endsWord(event as KeyboardEvent)) {
+        if (this.sendDisabled() || endsWord(event)) {
             return;
         }
         const sends = this.sendOnEnter()

@@ -13,6 +13,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import { sum } from '@singletons/array';
 
 import { CoreFilepoolDownloads } from './downloads';
 import { CoreFilepoolIdentity } from './identity';
@@ -480,5 +481,3 @@ export class CoreFilepoolFiles {
         }
     }
 }
-
-const sum = (sizes: readonly number[]): number => sizes.reduce((total, size) => total + size, 0);

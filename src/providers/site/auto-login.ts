@@ -96,6 +96,7 @@ export class CoreSiteAutoLogin {
         } catch (error) {
             if (error instanceof CoreTimeoutError) {
                 this.late = asked;
+                asked.answer.catch(() => (this.late = undefined));
             }
 
             // The user can still log in on the page.
@@ -119,17 +120,12 @@ export class CoreSiteAutoLogin {
     }
 
     private async requestKey(): Promise<AutoLoginKey> {
-        try {
-            const answer = await this.site.write<AutoLoginKey>(FUNCTION, { privatetoken: this.site.privateToken });
-            if (answer.autologinurl && answer.key) {
-                this.lastAutoLogin = CoreTimeUtils.instance.timestamp();
-            }
-
-            return answer;
-        } catch (error) {
-            this.late = undefined;
-            throw error;
+        const answer = await this.site.write<AutoLoginKey>(FUNCTION, { privatetoken: this.site.privateToken });
+        if (answer.autologinurl && answer.key) {
+            this.lastAutoLogin = CoreTimeUtils.instance.timestamp();
         }
+
+        return answer;
     }
 
     /** Call it within the tap that asks for the page. */

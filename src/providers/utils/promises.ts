@@ -18,6 +18,11 @@ export function promiseWorks(promise: Promise<unknown>): Promise<boolean> {
     );
 }
 
+/** Cuts a list into parts of the same size; the last one may be smaller. */
+export function toParts<Item>(list: readonly Item[], size: number): Item[][] {
+    return Array.from({ length: Math.ceil(list.length / size) }, (_, part) => list.slice(part * size, (part + 1) * size));
+}
+
 /**
  * Does the same with everything in a list, a few at a time: requests that are all made at once wait for each other until they time out,
  * and so does what people wait for meanwhile.
@@ -28,8 +33,8 @@ export async function inParts<Item, Result>(
     size = 20,
 ): Promise<Result[]> {
     const results: Result[] = [];
-    for (let start = 0; start < list.length; start += size) {
-        results.push(...(await Promise.all(list.slice(start, start + size).map(work))));
+    for (const part of toParts(list, size)) {
+        results.push(...(await Promise.all(part.map(work))));
     }
 
     return results;

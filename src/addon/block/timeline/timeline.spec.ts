@@ -13,17 +13,15 @@ import { AddonBlockTimelineEvent, AddonBlockTimelinePage, AddonBlockTimelineProv
 const event = (id: number, timesort = id): AddonBlockTimelineEvent => ({ id, name: `Event ${id}`, timesort, url: '' });
 
 describe('The days of the timeline', () => {
-    afterEach(() => vi.useRealTimers());
-
     it('begin at local midnights: what is due today is not overdue, and the last day is outside', () => {
-        vi.useFakeTimers({ now: new Date(2026, 2, 28, 15, 30) });
-        const midnights = [-1, 0, 1, 2, 7].map((day) => getMidnight(day));
+        const now = new Date(2026, 2, 28, 15, 30).getTime();
+        const midnights = [-1, 0, 1, 2, 7].map((day) => getMidnight(day, now));
         expect(midnights.map((time) => new Date(time * 1000).getHours())).toEqual([0, 0, 0, 0, 0]);
 
         const [yesterday, today, , , end] = midnights;
         const events = [event(5, today + 60), event(1, yesterday), event(2, today - 1), event(3, today), event(4, end)];
         const show = (from: number, to?: number) =>
-            groupByDay(events, { from, to }).map(({ isOverdue, isToday, events: ofDay }) => [
+            groupByDay(events, { from, to }, now).map(({ isOverdue, isToday, events: ofDay }) => [
                 isOverdue,
                 isToday,
                 ...ofDay.map(({ id }) => id),

@@ -1,3 +1,4 @@
+import { countAtOnce } from '@testing/count-at-once';
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
@@ -175,18 +176,15 @@ describe('Databases', () => {
         const databases = TestBed.inject(AddonModDataProvider);
         const totalcount = 1020;
         const ids = Array.from({ length: totalcount }, (_, index) => index + 1);
-        let [running, most] = [0, 0];
-        vi.spyOn(databases, 'getEntries').mockImplementation(async (_id, { page = 0 } = {}) => {
-            most = Math.max(most, ++running);
-            await Promise.resolve();
-            running--;
+        const answer = countAtOnce((_id: number, { page = 0 }: { page?: number } = {}) => {
             const entries = ids.slice(page * 25, (page + 1) * 25).map((id) => ({ id, contents: {} }) as AddonModDataEntry);
 
             return { entries, totalcount };
         });
+        vi.spyOn(databases, 'getEntries').mockImplementation(answer);
         const all = await databases.fetchAllEntries(Number(module.instance));
         expect(all.map(({ id }) => id)).toEqual(ids);
-        expect(most).toBe(4);
+        expect(answer.most).toBe(4);
 
         const readEntry = vi.spyOn(databases, 'getEntry').mockResolvedValue({ entry: all[0] });
         const readComments = vi

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { useActivities } from '@testing/activities';
+import { countAtOnce } from '@testing/count-at-once';
 import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
@@ -72,8 +73,7 @@ describe('Reports of lessons', () => {
         });
         const { component } = await openReports();
         await vi.waitUntil(() => component['loaded']());
-        const choose = (groupId: number) => component['chooseGroup']({ value: String(groupId) } as HTMLSelectElement);
-        const choices = [choose(MORNING), choose(AFTERNOON)];
+        const choices = [component['setGroup'](MORNING), component['setGroup'](AFTERNOON)];
         answers.get(AFTERNOON)!.resolve();
         await choices[1];
         answers.get(MORNING)!.resolve();
@@ -95,17 +95,11 @@ describe('Reports of lessons', () => {
         await logIn(tests.site.url, 'teacher');
         const module = await tests.getModule(LESSON);
         vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(100, 2));
-        let [running, most] = [0, 0];
-        const read = vi.spyOn(lessons(), 'getUserRetake').mockImplementation(async () => {
-            most = Math.max(most, ++running);
-            await Promise.resolve();
-            running--;
-
-            return { answerpages: [], userstats: {} } as unknown as AddonModLessonUserRetakeResult;
-        });
+        const answer = countAtOnce(() => ({ answerpages: [], userstats: {} }) as unknown as AddonModLessonUserRetakeResult);
+        const read = vi.spyOn(lessons(), 'getUserRetake').mockImplementation(answer);
         await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course!);
         expect(read).toHaveBeenCalledTimes(200);
-        expect(most).toBeLessThan(30);
+        expect(answer.most).toBeLessThan(30);
     });
 
     it('open for a teacher who sees only their own groups, also without a connection', async () => {

@@ -10,6 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { countAtOnce } from '@testing/count-at-once';
 import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 
@@ -388,17 +389,11 @@ describe('Workshops', () => {
         const assessments = [1, 2, 3].map((id) => ({ id }) as AddonModWorkshopAssessment);
         vi.spyOn(workshops, 'getSubmissionAssessments').mockResolvedValue(assessments);
         vi.spyOn(workshops, 'getAssessmentForm').mockResolvedValue({} as AddonModWorkshopForm);
-        let [running, most] = [0, 0];
-        const read = vi.spyOn(workshops, 'getAssessment').mockImplementation(async () => {
-            most = Math.max(most, ++running);
-            await Promise.resolve();
-            running--;
-
-            return assessments[0];
-        });
+        const answer = countAtOnce(() => assessments[0]);
+        const read = vi.spyOn(workshops, 'getAssessment').mockImplementation(answer);
         await TestBed.inject(AddonModWorkshopPrefetchHandler).prefetch(module, module.course);
         expect(read).toHaveBeenCalledTimes(180);
-        expect(most).toBeLessThan(20);
+        expect(answer.most).toBeLessThan(20);
     });
 
     it('open in all parts without a network once they were downloaded', async () => {

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreSite } from '@providers/site';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { countAtOnce } from '@testing/count-at-once';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -78,20 +79,16 @@ describe('CoreUserProvider', () => {
 
     it('learns the names of hundreds in few requests that do not wait for each other', async () => {
         const ids = Array.from({ length: 903 }, (_, index) => 50_000 + index);
-        let [running, most] = [0, 0];
-        const read = vi.spyOn(site, 'read').mockImplementation(async (_name, data) => {
-            most = Math.max(most, ++running);
-            await new Promise((resolve) => setTimeout(resolve));
-            running--;
-
-            return (data as { userlist: { userid: number }[] }).userlist.map(({ userid }) => ({
+        const answer = countAtOnce((_name: string, data: unknown) =>
+            (data as { userlist: { userid: number }[] }).userlist.map(({ userid }) => ({
                 id: userid,
                 fullname: `Number ${userid}`,
-            }));
-        });
+            })),
+        );
+        const read = vi.spyOn(site, 'read').mockImplementation(answer);
         const people = await users.getNamesAndPictures(ids, 2);
         expect(ids.every((id) => people.get(id)?.fullname === `Number ${id}`)).toBe(true);
-        expect([read.mock.calls.length, most]).toEqual([10, 4]);
+        expect([read.mock.calls.length, answer.most]).toEqual([10, 4]);
     });
 
     it('stores only users with an id, and fetches each once', async () => {

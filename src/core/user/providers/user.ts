@@ -7,7 +7,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
-import { inParts } from '@providers/utils/promises';
+import { inParts, toParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -113,13 +113,11 @@ export class CoreUserProvider {
         const site = await this.sites.getSite(siteId);
         const ids = [...new Set(userIds.map(Number))];
         const found = new Map<number, CoreUserBasicData>();
-        const keep = (users: CoreUserBasicData[]) => users.forEach((user) => found.set(Number(user.id), user));
-        keep(await this.getStored(ids, site).catch(() => []));
+        const add = (users: CoreUserBasicData[]) => users.forEach((user) => found.set(Number(user.id), user));
+        add(await this.getStored(ids, site).catch(() => []));
         const missing = ids.filter((id) => !found.has(id));
-        const parts = Array.from({ length: Math.ceil(missing.length / TOGETHER) }, (_, part) =>
-            missing.slice(part * TOGETHER, (part + 1) * TOGETHER),
-        );
-        await inParts(parts, async (part) => keep(await this.readNamesAndPictures(part, courseId, site)), 4);
+        const parts = toParts(missing, TOGETHER);
+        await inParts(parts, async (part) => add(await this.readNamesAndPictures(part, courseId, site)), 4);
 
         // By the ids as they were given: some sites send them as texts.
         return new Map(userIds.flatMap((id) => (found.has(Number(id)) ? [[id, found.get(Number(id))!]] : [])));

@@ -16,7 +16,7 @@ export interface AddonBlockTimelineDay {
 }
 
 /** The local midnight with which a day begins, in seconds. Days are counted, since not all are equally long. */
-export function getMidnight(days: number, time = Date.now()): number {
+export function getMidnight(days: number, time: number): number {
     const date = new Date(time);
     date.setHours(0, 0, 0, 0);
     date.setDate(date.getDate() + days);
@@ -28,7 +28,7 @@ export function getMidnight(days: number, time = Date.now()): number {
 export function groupByDay(
     events: readonly AddonBlockTimelineEvent[],
     { from, to }: AddonBlockTimelineSpan,
-    now = Date.now(),
+    now: number,
 ): AddonBlockTimelineDay[] {
     const [start, end, today] = [getMidnight(from, now), to === undefined ? Infinity : getMidnight(to, now), getMidnight(0, now)];
     const shown = events.filter(({ timesort }) => timesort >= start && timesort < end);

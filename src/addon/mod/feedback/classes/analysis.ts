@@ -1,3 +1,5 @@
+import { sum } from '@singletons/array';
+
 import type { AddonModFeedbackWSAnalysis, AddonModFeedbackWSItem } from '../providers/records';
 
 /** What was chosen of an item. */
@@ -71,8 +73,6 @@ function analyseItem(item: AddonModFeedbackWSItem, data: string[], number: numbe
             return undefined;
     }
 }
-
-const sum = (numbers: number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 /** Nothing for what is no record. */
 function parse<T>(text: string): T | undefined {

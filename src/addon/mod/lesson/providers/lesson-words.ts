@@ -27,8 +27,10 @@ export class AddonModLessonWords {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
-    say(name: string, value?: unknown): string {
-        return this.translate.instant(`addon.mod_lesson.${name}`, value === undefined ? undefined : { $a: value });
+    say(name: string, value?: number | Record<string, number>): string {
+        const $a = typeof value === 'object' ? this.writeAll(value) : value;
+
+        return this.translate.instant(`addon.mod_lesson.${name}`, { $a });
     }
 
     /** Numbers as people of the language write them. */
@@ -82,7 +84,7 @@ export class AddonModLessonWords {
         }
 
         return isSet(custom)
-            ? this.say('ongoingcustom', this.writeAll({ score: earned, currenthigh: total }))
+            ? this.say('ongoingcustom', { score: earned, currenthigh: total })
             : this.say('ongoingnormal', { correct: earned, viewed: attempts });
     }
 
@@ -109,24 +111,17 @@ export class AddonModLessonWords {
         if (isOpen) {
             return [viewed];
         }
-        const points = this.say('pointsearned', this.writeAll({ score: earned, currenthigh: total }));
+        const points = this.say('pointsearned', { score: earned, currenthigh: total });
         const inAll = { grade: Number(((grade * max) / 100).toFixed(1)), total: max };
 
         return [
             viewed,
             { ...this.describeEnd('numberofcorrectanswers', earned), ...(isSet(custom) && { message: points }) },
-            ...(max > 0
-                ? [
-                      {
-                          ...this.describeEnd('yourcurrentgradeisoutof', inAll),
-                          message: this.say('yourcurrentgradeisoutof', this.writeAll(inAll)),
-                      },
-                  ]
-                : []),
+            ...(max > 0 ? [this.describeEnd('yourcurrentgradeisoutof', inAll)] : []),
         ];
     }
 
-    describeEnd(name: string, value: unknown = true): AddonModLessonEolPageDataEntry {
+    describeEnd(name: string, value: number | Record<string, number> | true = true): AddonModLessonEolPageDataEntry {
         return { name, value, message: this.say(name, value === true ? undefined : value) };
     }
 }

@@ -1,3 +1,5 @@
+import { sum } from '@singletons/array';
+
 import {
     AVERAGEATTEMPT,
     FIRSTATTEMPT,
@@ -20,8 +22,6 @@ import type {
     AddonModScormRecord,
 } from '../providers/records';
 import { isDone } from './prerequisites';
-
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 /** What one attempt is worth. */
 export function getAttemptGrade({ grademethod }: AddonModScormRecord, data: AddonModScormAttemptData): number {

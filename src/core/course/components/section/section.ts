@@ -5,6 +5,7 @@ import { CoreDownloadRefreshComponent } from '@components/download-refresh/downl
 import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { toParts } from '@providers/utils/promises';
 import { onIdle } from '@singletons/idle';
 
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
@@ -52,11 +53,7 @@ export class CoreCourseSectionComponent {
     private readonly allGroups = computed(() => {
         const modules = this.section().modules ?? [];
 
-        return Array.from({ length: Math.ceil(modules.length / GROUP_SIZE) }, (_, index) => {
-            const group = modules.slice(index * GROUP_SIZE, (index + 1) * GROUP_SIZE);
-
-            return { modules: group, size: `auto ${group.length * ROW_HEIGHT}px` };
-        });
+        return toParts(modules, GROUP_SIZE).map((group) => ({ modules: group, size: `auto ${group.length * ROW_HEIGHT}px` }));
     });
 
     constructor() {

@@ -41,7 +41,7 @@ export class CoreCoursesFilterComponent {
     }
 
     protected leave(event: Event): void {
-        if (!endsWord(event as KeyboardEvent)) {
+        if (!endsWord(event)) {
             this.field().nativeElement.blur();
         }
     }

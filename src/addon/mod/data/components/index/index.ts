@@ -16,6 +16,7 @@ import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups
 import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreModals } from '@navigation/modals';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { toParts } from '@providers/utils/promises';
 
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
 import { AddonModDataProvider } from '../../providers/data';
@@ -92,8 +93,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly blocks = linkedSignal<readonly AddonModDataEntry[], (readonly AddonModDataEntry[])[]>({
         source: this.list.entries,
         computation: (entries, before) =>
-            Array.from({ length: Math.ceil(entries.length / BLOCK) }, (_, index) => {
-                const block = entries.slice(index * BLOCK, (index + 1) * BLOCK);
+            toParts(entries, BLOCK).map((block, index) => {
                 const old = before?.value[index];
 
                 // What did not change needs no look.

@@ -146,7 +146,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         const { id, coursemodule } = this.activity()!;
         this.groupId.set(groupId);
         try {
-            await this.readAnalysis(id, coursemodule);
+            await this.updateAnalysis(id, coursemodule);
         } catch (error) {
             this.screen.showError(error, this.fetchContentDefaultError);
         }
@@ -169,11 +169,11 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     private async loadAnalysis(id: number, moduleId: number): Promise<void> {
         const info = await this.groups.getActivityGroupInfo(moduleId, false, undefined, this.siteId);
         this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
-        await this.readAnalysis(id, moduleId);
+        await this.updateAnalysis(id, moduleId);
         this.groupInfo.set(info);
     }
 
-    private readAnalysis(id: number, cmId: number): Promise<void> {
+    private updateAnalysis(id: number, cmId: number): Promise<void> {
         return this.shownGroup.load(
             (groupId) => this.feedbacks.getAnalysis(id, { groupId, cmId, siteId: this.siteId }),
             (analysis) => this.analysis.set(analysis),

@@ -6,6 +6,7 @@ import {
     ElementRef,
     inject,
     input,
+    linkedSignal,
     signal,
     untracked,
 } from '@angular/core';
@@ -15,11 +16,12 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreLoads } from '@classes/loads';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import type { CoreUserBasicData } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -40,6 +42,7 @@ import type { AddonModLessonAttemptsOverview, AddonModLessonLessonRecord } from 
     styleUrl: './reports.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreGroupChoiceComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
@@ -62,7 +65,7 @@ export class AddonModLessonReportsComponent {
     protected readonly loaded = signal(false);
     protected readonly screen = new CoreContentScreen(() => this.fetch());
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
-    protected readonly groupId = signal(0);
+    protected readonly groupId = linkedSignal(() => this.group() ?? 0);
     protected readonly overview = signal<AddonModLessonAttemptsOverview | undefined>(undefined);
     protected readonly students = computed(() => this.overview()?.students ?? []);
     /** By their ids. Nobody waits for pictures to read names. */
@@ -72,8 +75,8 @@ export class AddonModLessonReportsComponent {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly groups = inject(CoreGroupsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
-    private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
+    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -100,7 +103,8 @@ export class AddonModLessonReportsComponent {
         try {
             const info = await this.groups.getActivityGroupInfo(coursemodule, false, undefined, this.siteId);
             this.groupInfo.set(info);
-            await this.setGroup(this.groups.validateGroupId(this.groupId() || (this.group() ?? 0), info));
+            this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
+            await this.updateOverview();
             this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'core.course.errorgetmodule', this.loaded());
@@ -109,11 +113,11 @@ export class AddonModLessonReportsComponent {
         }
     }
 
-    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+    protected async setGroup(groupId: number): Promise<void> {
+        this.groupId.set(groupId);
         try {
-            await this.setGroup(Number(select.value));
+            await this.updateOverview();
         } catch (error) {
-            select.value = String(this.groupId());
             this.screen.showError(error, 'core.course.errorgetmodule');
         }
     }
@@ -123,15 +127,16 @@ export class AddonModLessonReportsComponent {
         void this.nav?.push('AddonModLessonUserRetakePage', params);
     }
 
-    private async setGroup(groupId: number): Promise<void> {
+    private updateOverview(): Promise<void> {
         const { coursemodule: cmId, id } = this.lesson();
-        const load = this.loads.begin();
-        const overview = await this.lessons.getRetakesOverview(id, { cmId, groupId, siteId: this.siteId });
-        if (this.loads.show(load)) {
-            this.groupId.set(groupId);
-            this.overview.set(overview);
-            void this.readPeople();
-        }
+
+        return this.shownGroup.load(
+            (groupId) => this.lessons.getRetakesOverview(id, { cmId, groupId, siteId: this.siteId }),
+            (overview) => {
+                this.overview.set(overview);
+                void this.readPeople();
+            },
+        );
     }
 
     private async readPeople(): Promise<void> {

@@ -167,7 +167,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     protected async showReport(page: number, groupId = this.groupId()): Promise<void> {
         this.groupId.set(groupId);
         try {
-            await this.readReport(this.activity()!, page);
+            await this.updateReport(this.activity()!, page);
         } catch (error) {
             this.screen.showError(error, this.fetchContentDefaultError);
         }
@@ -254,10 +254,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const info = await this.groups.getActivityGroupInfo(workshop.coursemodule, false, undefined, this.siteId);
         this.groupInfo.set(info);
         this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
-        await this.readReport(workshop, this.report()?.page ?? 0);
+        await this.updateReport(workshop, this.report()?.page ?? 0);
     }
 
-    private readReport(workshop: AddonModWorkshopData, page: number): Promise<void> {
+    private updateReport(workshop: AddonModWorkshopData, page: number): Promise<void> {
         const { id, coursemodule: cmId } = workshop;
 
         return this.shownGroup.load(
