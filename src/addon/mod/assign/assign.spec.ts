@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
@@ -562,23 +563,70 @@ describe('Assignments', () => {
         },
     );
 
-    it('keep what a whole group was given offline, also where the grader sees only that group', async () => {
-        const siteId = await logIn(tests.site.url, 'teacher');
-        const name = 'A bridge, built together';
-        const module = await tests.getModule(name);
-        tests.site.control.changeModule(module.id, { groupmode: GroupMode.separate });
-        tests.site.control.limitToGroups('teacher', [MORNING]);
-        await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
+    it.each(['may see', 'has opened'])(
+        'keep what a whole group was given offline, also where the grader %s only that group',
+        async (what) => {
+            const siteId = await logIn(tests.site.url, 'teacher');
+            const name = 'A bridge, built together';
+            const module = await tests.getModule(name);
+            tests.site.control.changeModule(module.id, { groupmode: GroupMode.separate });
+            if (what === 'may see') {
+                tests.site.control.limitToGroups('teacher', [MORNING]);
+                await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
+            } else {
+                await TestBed.inject(CoreGroupsProvider).getActivityGroupInfo(module.id);
+                await assignments().listParticipants((await findAssign(name)).id, MORNING);
+            }
 
-        setOnline(false);
-        const { id, course } = await findAssign(name);
-        const [{ id: member }] = await assignments().listParticipants(id, MORNING);
-        for (const [points, toAll] of [[16, true] as const, [14, false] as const]) {
-            await assignments().submitGradingForm(id, member, course, points, 0, false, '', toAll, {}, {});
-        }
-        const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(id, siteId);
-        expect(waiting.map(({ grade }) => grade).sort()).toEqual([14, 16]);
-    });
+            setOnline(false);
+            const { id, course } = await findAssign(name);
+            const [{ id: member }] = await assignments().listParticipants(id, MORNING);
+            for (const [points, toAll] of [[16, true] as const, [14, false] as const]) {
+                await assignments().submitGradingForm(id, member, course, points, 0, false, '', toAll, {}, {});
+            }
+            const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(id, siteId);
+            expect(waiting.map(({ grade }) => grade).sort()).toEqual([14, 16]);
+        },
+    );
+
+    it.each(['all goes well', 'an older version has stored them', 'an answer gets lost'])(
+        'give a group and one of its members their grades also where these are not released yet, if %s',
+        async (what) => {
+            const siteId = await logIn(tests.site.url, 'teacher');
+            const name = 'A bridge, built together';
+            tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { workflow: true } });
+            const { id, course } = await findAssign(name);
+            const [first, second] = (await assignments().listParticipants(id)).filter(
+                ({ groupid }, _, [{ groupid: own }]) => groupid === own,
+            );
+            const give = async (userId: number, points: number, toAll: boolean, data = {}) => {
+                // Sites and devices count in seconds.
+                vi.setSystemTime(Date.now() + 2000);
+                await assignments().submitGradingForm(id, userId, course, points, 0, false, 'inreview', toAll, {}, data);
+            };
+            setOnline(false);
+            await give(first.id, 16, true, { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } });
+            await give(second.id, 14, false);
+            if (what === 'an older version has stored them') {
+                const { grades } = TestBed.inject(AddonModAssignOfflineProvider);
+                const rows = await grades.getAll({}, siteId);
+                await Promise.all(rows.map((row) => grades.put({ ...row, groupgrades: null }, siteId)));
+            }
+            setOnline(true);
+            const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+            if (what === 'an answer gets lost') {
+                tests.site.control.fail('truncated', 'mod_assign_submit_grading_form', 1);
+                await sync().catch(() => undefined);
+                tests.site.control.behave();
+            }
+            await sync();
+
+            expect(await getRefused(name)).toEqual([]);
+            const grades = await assignments().getAssignmentGrades(id, { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+            const getGrade = (userId: number) => Number(grades.find(({ userid }) => userid === userId)?.grade);
+            expect([getGrade(first.id), getGrade(second.id)]).toEqual([16, 14]);
+        },
+    );
 
     it('show without a connection what a whole group was given, so that one member can be given another grade', async () => {
         await logIn(tests.site.url, 'teacher');

@@ -576,7 +576,7 @@ describe('What students hand in and get back', () => {
         expect(await form.submitGrade()).toBe(false);
         expect(await readComment()).toBe(both);
         expect(await form.submitGrade()).toBe(true);
-        expect(await readComment()).toBe('<p>Two crabs</p>');
+        expect(await readComment()).toBe(both.replace('A crab', 'Two crabs'));
 
         await comment('<p>Three crabs</p>');
         // In an earlier session, so that no form remembers it.

@@ -384,7 +384,7 @@ describe('Forms of workshops', () => {
             await page['save']();
             expect(await read()).toMatchObject({ content });
             await page['save']();
-            expect(await read()).toMatchObject({ content: `${content} <p>Two crabs</p>` });
+            expect(await read()).toMatchObject({ content: content.replace('A crab', 'Two crabs') });
         });
     });
 });
