@@ -39,10 +39,26 @@ export function joinShownText(written: string, shown: string, original: string):
     if (merged !== undefined || !/[<{]/.test(original)) {
         return merged ?? written;
     }
-    const parts = shown.trim() ? original.split(shown.trim()) : [];
-    const isWhole = parts.length === 2 && /(^|[>}])\s*$/.test(parts[0]) && /^\s*($|[<{])/.test(parts[1]);
 
-    return isWhole ? parts.join(written) : `${original} ${written}`;
+    return replaceShown(written, shown, original) ?? `${original} ${written}`;
+}
+
+function replaceShown(written: string, shown: string, original: string): string | undefined {
+    const parts = shown.trim() ? original.split(shown.trim()) : [];
+    if (parts.length === 2 && /(^|[>}])\s*$/.test(parts[0]) && /^\s*($|[<{])/.test(parts[1])) {
+        return parts.join(written);
+    }
+    // The languages may stand within a paragraph that all of them share.
+    const [before, after] = [unwrap(shown), unwrap(written)];
+
+    return before && after?.tag === before.tag ? replaceShown(after.content, before.content, original) : undefined;
+}
+
+/** Takes the outer tag off HTML that is one element, without another of its kind in it. */
+function unwrap(html: string): { tag: string; content: string } | undefined {
+    const [, tag, name, content] = /^(<(\w+)[^<>]*>)(.*)<\/\2>$/s.exec(html.trim()) ?? [];
+
+    return content === undefined || content.includes(`</${name}>`) ? undefined : { tag, content };
 }
 
 /**

@@ -88,8 +88,10 @@ export class CoreFilesDraft {
         );
         const list = this.getFiles();
         const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
-        // Nobody has removed a newer one that the site has got since.
-        const left = list.filter((file) => this.isAdded(file) || changes[REMOVED_FILE + getPath(file)] !== getVersion(file));
+        // Nobody has removed a newer one that the site has got since. Earlier builds noted no version.
+        const isRemoved = (file: CoreAttachment) =>
+            [true, getVersion(file)].some((version) => version === changes[REMOVED_FILE + getPath(file)]);
+        const left = list.filter((file) => this.isAdded(file) || !isRemoved(file));
         const back = files.filter(({ fullPath }) => !there.has(fullPath));
         if (back.length || left.length < list.length) {
             this.change((all) => all.splice(0, all.length, ...left, ...back));

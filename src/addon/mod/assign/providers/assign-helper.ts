@@ -86,11 +86,16 @@ export class AddonModAssignHelperProvider {
         return (submission?.plugins ?? []).every((plugin) => this.submissionPlugins.isPluginEmpty(assign, plugin));
     }
 
-    /** Who takes part. Those who may see no list of all get what their groups list. */
+    /**
+     * Who takes part. Those who may see no list of all get what their groups list.
+     *
+     * @param wantedId Of somebody whose own group is enough: without a connection the others may be missing.
+     */
     async getParticipants(
         assign: AddonModAssignAssign,
         groupId = 0,
         options: CoreActivityWSOptions = {},
+        wantedId?: number,
     ): Promise<AddonModAssignParticipant[]> {
         const all = { cmId: assign.cmid, ...options, siteId: options.siteId ?? this.sites.getCurrentSiteId() };
         const listing = this.assignments.listParticipants(assign.id, groupId, all);
@@ -102,8 +107,10 @@ export class AddonModAssignHelperProvider {
         if (!groups.length) {
             return listing;
         }
-        const lists = await Promise.all(groups.map(({ id }) => this.assignments.listParticipants(assign.id, id, all)));
-        const byId = new Map(lists.flat().map((participant) => [participant.id, participant]));
+        const reading = groups.map(({ id }) => this.assignments.listParticipants(assign.id, id, all));
+        const known = (await Promise.all(reading.map((list) => list.catch(() => [])))).flat();
+        const found = known.some(({ id }) => id === wantedId) ? known : (await Promise.all(reading)).flat();
+        const byId = new Map(found.map((participant) => [participant.id, participant]));
 
         return [...byId.values()].sort((a, b) => a.id - b.id);
     }

@@ -183,9 +183,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const { known, feedback } = await this.readStatus(row, askSite(siteId));
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-        const isOwn = [row, ...(row.groupgrades ?? [])].some(
-            (given) => this.hasGrade(known, given) && this.findComments(feedback, given) === true,
-        );
+        const isOwn =
+            (this.hasGrade(known, row) && this.findComments(feedback, row) === true) ||
+            row.groupgrades?.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
         const isLost = isNewer && !isOwn;
         if (isLost || this.hasMore(feedback, row)) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
@@ -196,9 +196,11 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         row: AddonModAssignOfflineGradeEntry,
         { siteId, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
     ): Promise<void> {
-        await this.sendEarlier(row, siteId);
+        const earlier = await this.sendEarlier(row, siteId);
         if (!wasTaken) {
-            await this.checkGrade(row, siteId);
+            // Earlier builds did not note with a grade what its group had been given.
+            const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
+            await this.checkGrade({ ...row, groupgrades }, siteId);
         }
         await this.assignments.submitGradingFormOnline(
             row.assignid,
@@ -214,13 +216,18 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         );
     }
 
-    /** What a whole group gets replaces the grades of its members, so that these keep their place before or after it. */
-    private async sendEarlier(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+    /**
+     * What a whole group gets replaces the grades of its members, so that these keep their place before or after it. Gives what had to
+     * go first.
+     */
+    private async sendEarlier(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<AddonModAssignOfflineGradeEntry[]> {
         const waiting = await this.offline.getAssignSubmissionsGrade(row.assignid, siteId);
         const earlier = waiting.filter(
             ({ applytoall, timemodified }) => (applytoall || row.applytoall) && timemodified < row.timemodified,
         );
         await Promise.all(earlier.map(({ userid }) => this.grades.sync(this.getGradeSyncId(row.assignid, userid), siteId)));
+
+        return earlier;
     }
 
     /**
@@ -257,7 +264,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     ): Promise<number[]> {
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-        const participants = await this.helper.getParticipants(assign, 0, stored);
+        const participants = await this.helper.getParticipants(assign, 0, stored, userid);
         const own = participants.find(({ id }) => id === userid);
         const mates = participants.filter((other) => own && other !== own && getTeam(other) === getTeam(own));
 
@@ -313,14 +320,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** Whether the site has what belongs to a grade: "partly" if all that can be compared is there. */
     private findComments(
-        { plugins = [] }: AddonModAssignFeedback = {},
+        { grade, plugins = [] }: AddonModAssignFeedback = {},
         { plugindata }: Pick<AddonModAssignOfflineGradeEntry, 'plugindata'>,
     ): boolean | 'partly' {
         const found = Object.entries(plugindata).map(([name, data]) => {
             const plugin = plugins.find(({ type }) => name.startsWith(`assignfeedback${type}`));
 
-            // Plug-ins of the site name and form their data as they like.
-            return plugin?.editorfields && isText(data) ? this.sender.hasLinkedText(plugin, data) : 'partly';
+            // Plug-ins of the site name and form their data as they like, and comments of grades that are not released yet are hidden.
+            return grade && plugin?.editorfields && isText(data) ? this.sender.hasLinkedText(plugin, data) : 'partly';
         });
 
         return !found.includes(false) && (found.includes('partly') ? 'partly' : true);

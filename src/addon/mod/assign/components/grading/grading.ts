@@ -297,7 +297,7 @@ export class AddonModAssignGradingComponent {
             if (this.utils.isWebServiceError(error)) {
                 await this.utils.ignoreErrors(
                     this.showCurrent(assign, userId).then(() =>
-                        this.comments.keepRefused(assign.id, userId, pluginData, this.gradedDate, this.siteId),
+                        this.comments.keepRefused(assign, userId, pluginData, this.gradedDate, this.siteId),
                     ),
                 );
             }

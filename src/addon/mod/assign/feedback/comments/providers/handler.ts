@@ -1,6 +1,7 @@
 import { inject, Service, signal } from '@angular/core';
 
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { joinShownText } from '@providers/sites/read-original';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -15,6 +16,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from '../../../providers/records';
+import { isBlindMarking } from '../../../providers/statuses';
 
 /** A comment as the site takes it. */
 export interface AddonModAssignFeedbackComment {
@@ -153,9 +155,12 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         await this.drafts.discard(this.getKey(assignId, userId), siteId);
     }
 
-    /** Keeps a comment that the site has refused. The grader has been told, and may replace what the site has now. */
+    /**
+     * Keeps a comment that the site has refused. The grader has been told, and may replace what the site has now, but not languages that
+     * the editor did not show.
+     */
     async keepRefused(
-        assignId: number,
+        assign: AddonModAssignAssign,
         userId: number,
         pluginData: AddonModAssignPluginData,
         gradedDate: number | undefined,
@@ -163,9 +168,32 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     ): Promise<void> {
         const comment = pluginData[FIELD] as AddonModAssignFeedbackComment | undefined;
         if (comment) {
-            const { text, format } = comment;
-            await this.drafts.put(this.getKey(assignId, userId), { text, format, gradedDate }, siteId);
+            const kept = await this.joinOriginal(comment, assign, userId, siteId).catch(() => comment);
+            await this.drafts.put(this.getKey(assign.id, userId), { ...kept, gradedDate }, siteId);
+            this.written.update((count) => count + 1);
         }
+    }
+
+    private async joinOriginal(
+        { shown, ...comment }: AddonModAssignFeedbackComment,
+        assign: AddonModAssignAssign,
+        userId: number,
+        siteId: string,
+    ): Promise<AddonModAssignFeedbackComment> {
+        if (shown === undefined) {
+            return comment;
+        }
+        const { feedback } = await this.assignments.getSubmissionStatus(assign.id, {
+            userId,
+            isBlind: isBlindMarking(assign),
+            cmId: assign.cmid,
+            siteId,
+            readingStrategy: CoreSitesReadingStrategy.Original,
+        });
+        const plugin = feedback?.plugins?.find(({ type }) => type === this.type);
+        const original = plugin ? this.assignments.getSubmissionPluginText(plugin, true) : '';
+
+        return { ...comment, text: joinShownText(comment.text, shown, original) };
     }
 
     private async getWaiting(
