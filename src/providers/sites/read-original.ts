@@ -1,3 +1,5 @@
+import type { FormControl } from '@angular/forms';
+
 import { isSameWriting } from '../sync/arrival';
 import { CoreUtils } from '../utils/utils';
 
@@ -41,6 +43,25 @@ export function joinShownText(written: string, shown: string, original: string):
     }
 
     return replaceShown(written, shown, original) ?? `${original} ${written}`;
+}
+
+/**
+ * Does that in the field of a form. Gives the text with which the field began, if that may still lack languages.
+ *
+ * @param answer What the site told now, with the original in it.
+ */
+export function takeOriginal(
+    field: FormControl<string | null>,
+    shown: string | null,
+    answer: object | undefined,
+    original: string,
+): string | null {
+    if (shown === null || isOnlyShown(answer)) {
+        return shown;
+    }
+    field.setValue(joinShownText(field.value ?? '', shown, original));
+
+    return null;
 }
 
 function replaceShown(written: string, shown: string, original: string): string | undefined {

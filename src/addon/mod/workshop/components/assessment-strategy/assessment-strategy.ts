@@ -39,7 +39,7 @@ import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachme
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isOnlyShown, joinShownText, readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal, takeOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -151,11 +151,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         outboxFiles: this.offline.assessmentFiles,
         takeCurrent: async () => {
             const current = await this.readAssessment();
-            if (this.shownText !== null && !isOnlyShown(current)) {
-                const { feedback } = this.form.controls;
-                feedback.setValue(joinShownText(feedback.value ?? '', this.shownText, this.readFeedback(current)));
-                this.shownText = null;
-            }
+            const { feedback } = this.form.controls;
+            this.shownText = takeOriginal(feedback, this.shownText, current, this.readFeedback(current));
             if (this.isFromSite) {
                 await this.mergeCurrent(current);
             }

@@ -22,7 +22,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isOnlyShown, joinShownText, readOriginal } from '@providers/sites/read-original';
+import { isOnlyShown, readOriginal, takeOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -153,10 +153,8 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
             const current = await this.readSubmission(this.workshop()!.id);
             this.siteModified = Number(current?.timemodified ?? 0);
             const shown = current && this.readShown(current);
-            if (shown && this.shownText !== null && !isOnlyShown(current)) {
-                const { content } = this.form.controls;
-                content.setValue(joinShownText(content.value ?? '', this.shownText, shown.texts.content));
-                this.shownText = null;
+            if (shown) {
+                this.shownText = takeOriginal(this.form.controls.content, this.shownText, current, shown.texts.content);
             }
             if (shown && this.shown) {
                 // What nobody has touched here may be newer there.
