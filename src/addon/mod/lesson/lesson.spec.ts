@@ -14,12 +14,14 @@ import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModLessonFeedback } from './classes/feedback';
 import { readButtons, readContents, readQuestion } from './classes/page-html';
 import type { AddonModLessonIndexComponent } from './components/index/index';
 import { LessonJump } from './constants';
 import { AddonModLessonModule } from './lesson.module';
+import { AddonModLessonPlayerPage } from './pages/player/player';
 import { AddonModLessonRetake } from './pages/player/retake';
 import { AddonModLessonProvider } from './providers/lesson';
 import { AddonModLessonPrefetchHandler } from './providers/lesson-download';
@@ -57,7 +59,7 @@ const script: Script = {
 };
 
 describe('Lessons', () => {
-    const tests = useActivities(AddonModLessonModule);
+    const tests = useActivities(AddonModLessonModule, TestStackModule);
     const lessons = () => TestBed.inject(AddonModLessonProvider);
     const syncNow = () => TestBed.inject(AddonModLessonSyncProvider).syncWaiting(tests.siteId);
 
@@ -402,6 +404,19 @@ describe('Lessons', () => {
         await lessons().records.invalidateAnswers(retake.play.lesson.id, tests.siteId);
         expect(await (await begin(name)).getEndTime()).toBeCloseTo(end, -1);
         vi.mocked(Date.now).mockRestore();
+    });
+
+    it('count down from the limit that holds when the learner begins', async () => {
+        const name = 'Ten minutes to low tide';
+        const { course, instance } = await tests.getModule(name);
+        await lessons().getLessonById(course!, Number(instance));
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { timelimit: 1200 } });
+        const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+        fixture.componentRef.setInput('lessonId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        const end = await vi.waitUntil(() => fixture.componentInstance['endTime']());
+        expect(Math.abs(end - Date.now() / 1000 - 1200)).toBeLessThan(5);
     });
 
     it.each([

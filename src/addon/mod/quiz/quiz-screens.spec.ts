@@ -153,6 +153,23 @@ describe('The screens of quizzes', () => {
         expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
     });
 
+    it('save answers on the way until the end that the site knows, also if more time was granted before the start', async () => {
+        const name = 'Ten minutes of knots';
+        const change = (timelimit: number) =>
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { timelimit } });
+        change(1);
+        const { course, id, instance } = await tests.getModule(name);
+        const { id: quizid } = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
+        change(600);
+        await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid });
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance['endTime']());
+        expect(fixture.componentInstance['answers']['getSaveDelay']()).toBe(10);
+    });
+
     it('close an attempt that was handed in although the answer to that got lost', async () => {
         const stack = TestBed.inject(TestStack);
         const page = TestBed.inject(NAV_PAGE);

@@ -197,6 +197,26 @@ describe('CoreCustomURLSchemesProvider', () => {
 
             expect(loginHelper.goToSiteInitialPage.mock.lastCall?.slice(1)).toEqual(place);
             expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledTimes(warnings);
+            // Only somebody else takes the place of what is being written.
+            expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(warnings);
+        });
+
+        it.each([
+            ['stays in an account whose session could not be renewed', false],
+            ['leaves one that was logged out', true],
+        ])('%s', async (_, isLoggedOut) => {
+            const siteId = await logIn(school.url);
+            school.control.expireTokens('student');
+            const token = await getToken('student');
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token, siteId });
+            if (isLoggedOut) {
+                await sites.setSiteLoggedOut(siteId, true);
+            }
+            school.control.fail('error500', 'core_webservice_get_site_info');
+            await schemes.openCustomURL(`quenlarkapp://${answer}`);
+            school.control.behave();
+            expect(loginHelper.treatUserTokenError).toHaveBeenCalledOnce();
+            expect(sites.isLoggedIn()).toBe(!isLoggedOut);
         });
 
         it('changes nothing when the answer is forged or garbled, and takes the next one', async () => {

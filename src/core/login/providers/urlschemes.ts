@@ -279,7 +279,10 @@ export class CoreCustomURLSchemesProvider {
 
         if (error && data?.isSSOToken) {
             this.loginHelper.treatUserTokenError(data.siteUrl, error);
-            void this.sites.logout();
+            // Who was only to renew a session may be in the middle of writing something.
+            if (this.sites.getCurrentSite()?.isLoggedOut()) {
+                void this.sites.logout();
+            }
         } else {
             void this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
         }
@@ -291,7 +294,11 @@ export class CoreCustomURLSchemesProvider {
             const data = await this.read(() => this.getCustomURLTokenData(url));
             await this.actOn(data, async () => {
                 await this.init.ready();
-                const isRenewal = !!data.siteId && this.sites.isCurrentSite(data.siteId);
+                const isRenewal =
+                    !!data.siteId &&
+                    !!data.token &&
+                    this.sites.isCurrentSite(data.siteId) &&
+                    (await this.domUtils.explainSilence(this.sites.isTokenOf(data.siteId, data.siteUrl, data.token)));
                 if (!isRenewal && !(await this.loginHelper.canLeaveAccount())) {
                     return;
                 }

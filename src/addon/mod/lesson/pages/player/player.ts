@@ -233,8 +233,14 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     /** Hands in an answer, or presses a button of a page without a question. */
     protected processPage(form: AddonModLessonFormData): Promise<void> {
         return this.work('Error processing page', async () => {
-            const page = this.page()!;
-            const outcome = this.isOutOfTime ? undefined : await this.handIn(page, form);
+            const run = this.run()!;
+            const handIn = () =>
+                run.process(this.page()!, form).catch((error) => {
+                    if (!run.mayBeOver(error)) {
+                        throw error;
+                    }
+                });
+            const outcome = this.isOutOfTime ? undefined : await handIn();
             if (!outcome) {
                 this.isOutOfTime = true;
                 await this.finishRetake();
@@ -256,34 +262,14 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         });
     }
 
-    /** Gives nothing if the time is up. */
-    private async handIn(
-        page: AddonModLessonShownPage,
-        form: AddonModLessonFormData,
-    ): Promise<AddonModLessonOutcome | undefined> {
-        try {
-            return await this.run()!.process(page, form);
-        } catch (error) {
-            if (!this.run()!.mayBeOver(error)) {
-                throw error;
-            }
-
-            return undefined;
-        }
-    }
-
     protected changePage(pageId: number): Promise<void> {
         return this.work('Error loading page', () => this.loadPage(pageId));
     }
 
     /** Takes over the time limit that the site knows now: some get more while they are at it. Nobody waits for that. Never fails. */
     protected async followLimit(): Promise<void> {
-        const { lesson, password, siteId } = this.run()!.play;
-        const options = { cmId: lesson.coursemodule, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const reading =
-            password === undefined
-                ? this.lessons.getLessonById(this.courseId(), lesson.id, options)
-                : this.lessons.getLessonWithPassword(lesson.id, { ...options, password });
+        const { lesson } = this.run()!.play;
+        const reading = this.readLesson(CoreSitesReadingStrategy.OnlyNetwork);
         const { timelimit = 0 } = await this.utils.ignoreErrors(reading, lesson);
         const more = timelimit - (lesson.timelimit ?? 0);
         lesson.timelimit = timelimit;
@@ -319,6 +305,15 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    private readLesson(readingStrategy: CoreSitesReadingStrategy): Promise<AddonModLessonLessonRecord> {
+        const [id, password] = [this.lessonId(), this.password() || undefined];
+        const options = { cmId: this.lesson()!.coursemodule, readingStrategy, siteId: this.siteId };
+
+        return password === undefined
+            ? this.lessons.getLessonById(this.courseId(), id, options)
+            : this.lessons.getLessonWithPassword(id, { ...options, password });
+    }
+
     /** Finds out how the lesson can be taken now, and by whom. */
     private async open(): Promise<AddonModLessonRetake> {
         const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
@@ -337,9 +332,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         const read = async (readingStrategy: CoreSitesReadingStrategy) =>
             Promise.all([
                 this.lessons.getAccessInformation(id, { ...options, readingStrategy }),
-                password === undefined
-                    ? listed
-                    : this.lessons.getLessonWithPassword(id, { ...options, password, readingStrategy }),
+                this.readLesson(readingStrategy),
             ]);
         const readNow = async () => {
             const reading = read(OnlyNetwork);

@@ -244,8 +244,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                       ? this.loadPage(attempt.currentpage)
                       : this.loadSummary(),
             ]);
-            this.knownEnd = this.canReturn() ? endtime : 0;
-            this.endTime.set(this.knownEnd);
+            if (this.canReturn()) {
+                this.takeEnd(endtime);
+            }
             if (this.endTime() && !play.offline && !this.clock.isKnown(this.siteId)) {
                 void this.utils.ignoreErrors(this.learnTime());
             }
@@ -286,11 +287,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (!access || access.endtime === this.knownEnd || isPast() || !this.canReturn() || this.isOver || this.screen.isGone) {
             return;
         }
-        this.knownEnd = access.endtime;
-        // The record of the quiz still has the times from before.
-        const times = { timelimit: 0, timeclose: access.endtime };
+        this.takeEnd(access.endtime);
+    }
+
+    private takeEnd(endtime: number): void {
+        this.knownEnd = endtime;
+        // The record of the quiz may have the times from before somebody was given more.
+        const times = { timelimit: 0, timeclose: endtime };
         this.play.update((play) => play && { ...play, quiz: { ...play.quiz, ...times } });
-        this.endTime.set(this.knownEnd);
+        this.endTime.set(endtime);
     }
 
     private restartCountdown(): void {
