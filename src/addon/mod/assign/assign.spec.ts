@@ -10,6 +10,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
+import { countAtOnce } from '@testing/count-at-once';
 import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
@@ -368,17 +369,13 @@ describe('Assignments', () => {
         vi.spyOn(TestBed.inject(AddonModAssignHelperProvider), 'getSubmissionsUserData').mockResolvedValue(
             members as AddonModAssignListedSubmission[],
         );
-        let [running, most] = [0, 0];
-        vi.spyOn(assignments(), 'getSubmissionStatus').mockImplementation(async () => {
-            most = Math.max(most, ++running);
-            await Promise.resolve();
-            running--;
-
-            return { lastattempt: { gradingstatus: 'graded' }, feedback: { gradeddate: 149 } } as AddonModAssignSubmissionStatus;
-        });
+        const answer = countAtOnce(
+            () => ({ lastattempt: { gradingstatus: 'graded' }, feedback: { gradeddate: 149 } }) as AddonModAssignSubmissionStatus,
+        );
+        vi.spyOn(assignments(), 'getSubmissionStatus').mockImplementation(answer);
         const { NEED_GRADING } = AddonModAssignProvider;
         const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, [], 0, NEED_GRADING, siteId);
-        expect([rows.length, most]).toEqual([10, 20]);
+        expect([rows.length, answer.most]).toEqual([10, 20]);
     });
 
     it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {

@@ -10,6 +10,7 @@ import {
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import { sum } from '@singletons/array';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
@@ -368,8 +369,6 @@ function ofAll<T>(
 ): Promise<T[]> {
     return Promise.all(plugins.map(ask));
 }
-
-const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 
 const describePerson = ({ fullname, profileimageurl }: AddonModAssignParticipant) => ({
     userfullname: fullname,
