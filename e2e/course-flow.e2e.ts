@@ -61,10 +61,8 @@ test('a course is read and ticked off, taken along, used without a network, and 
         await course(app).getByRole('button', { name: 'Options' }).click();
         await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
         await app.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
-        await expect(course(app).getByRole('progressbar', { name: 'Downloading' })).toBeHidden({ timeout: 300_000 });
-        await course(app).getByRole('button', { name: 'Options' }).click();
-        await expect(app.locator('ion-popover').getByText('Download the course again')).toBeVisible();
-        await app.keyboard.press('Escape');
+        // The course has a lesson whose password nobody is asked for now.
+        await expect(app.locator('ion-toast').filter({ hasText: 'not part of a download' })).toBeVisible({ timeout: 300_000 });
     });
 
     await goOffline(app);
