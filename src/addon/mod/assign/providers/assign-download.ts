@@ -160,7 +160,9 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             const isNeeded = !!info.outcomes && info.outcomes.length > 0;
             const named = (isNeeded ? whose : handedIn).filter(({ isBlind }) => !isBlind);
             const reading = inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
-            await (isNeeded ? reading : undefined);
+            if (isNeeded) {
+                await reading;
+            }
         }
 
         return [];

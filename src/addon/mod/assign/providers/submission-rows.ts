@@ -106,9 +106,9 @@ export class AddonModAssignSubmissionRows {
     ): Promise<Pick<AddonModAssignListedSubmission, 'gradeddate' | 'gradingstatus'>> {
         if (userid && !assign.markingworkflow) {
             // A grade below nothing is none.
-            const isGraded = grades.some((entry) => entry.userid === userid && parseFloat(entry.grade ?? '0') >= 0);
+            const hasGrade = grades.some((entry) => entry.userid === userid && parseFloat(entry.grade ?? '0') >= 0);
 
-            return { gradingstatus: isGraded ? GradingStatus.graded : GradingStatus.notGraded };
+            return { gradingstatus: hasGrade ? GradingStatus.graded : GradingStatus.notGraded };
         }
         const options = { userId: submitid, isBlind: !!blindid, cmId: assign.cmid, siteId };
         const status = await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined);
