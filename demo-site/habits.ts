@@ -15,9 +15,21 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `untidy`: lists hold odd records, what is empty is `null`, and deletions are done without a word
  * - `ahead`: the site's clock is an hour ahead of the machine's, and others may read the dates of its answers
  * - `abroad`: people have another time zone in their profiles, by which the site counts the days of the calendar
+ * - `narrow`: the site's database has no room for long characters, such as emoji
  * - `old`: the site is of an older release
  */
-export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'secretive', 'untidy', 'ahead', 'abroad', 'old'] as const;
+export const habits = [
+    'sparse',
+    'bilingual',
+    'closed',
+    'strict',
+    'secretive',
+    'untidy',
+    'ahead',
+    'abroad',
+    'narrow',
+    'old',
+] as const;
 
 const usual = 'sparse,bilingual,closed';
 const groups: Record<string, string | undefined> = { usual, strange: `${usual},secretive,untidy,ahead,abroad` };
@@ -45,10 +57,13 @@ const keptFromLearners = new Set([
     'mod_forum_can_add_discussion',
 ]);
 
-export function checkHabits(state: SiteState, method: string, user: User): void {
+export function checkHabits(state: SiteState, method: string, user: User, params: unknown): void {
     const isTeacher = user.admin || state.coursesOf(user.id).some(({ id }) => state.teaches(user, id));
     if (state.habits.has('strict') && keptFromLearners.has(method) && !isTeacher) {
         throw new SiteError('nopermissions', 'Sorry, but you do not currently have permissions to do that.');
+    }
+    if (state.habits.has('narrow') && /[\u{10000}-\u{10ffff}]/u.test(JSON.stringify(params))) {
+        throw new SiteError('dmlwriteexception', 'Error writing to database', { exception: 'dml_write_exception' });
     }
 }
 

@@ -74,7 +74,7 @@ export async function run(
         throw new SiteError('accessexception', 'Access control exception', { exception: 'webservice_access_exception' });
     }
     checkAccount(user, name);
-    checkHabits(site.state, name, user);
+    checkHabits(site.state, name, user, params);
     user.lastaccess = now();
     const answer = await declared.run(new Call(site.state, url, user, settings, session), readValues(declared.params, params));
 

@@ -156,6 +156,27 @@ describe('Messages', () => {
         ]);
     });
 
+    it('come back where the site can store nothing of them, and do not hold up others', async () => {
+        const narrow = await startDemoSite({ port: 0, quiet: true, habits: ['narrow'] });
+        try {
+            siteId = await logIn(narrow.url);
+            const conversation = await getConversation();
+            setOnline(false);
+            await send(conversation, '👍');
+            await send(conversation, 'Hello 👋');
+            setOnline(true);
+            await syncNow();
+            expect(await getWaiting()).toEqual([]);
+            const place = { itemId: `conversation-${conversation.id}` };
+            expect(await TestBed.inject(CoreSyncProvider).getRefusedWork('AddonMessages', place, siteId)).toMatchObject([
+                { text: '👍', warning: expect.stringContaining(texts['core.unicodenotsupportedcleanerror']) },
+            ]);
+            await expect(send(conversation, '👍')).rejects.toMatchObject({ errorcode: 'notdone' });
+        } finally {
+            await narrow.close();
+        }
+    });
+
     it('show without a network once they were sent, in the conversation and in the list', async () => {
         const conversation = await getConversation();
         await messages.getConversations(1, false);

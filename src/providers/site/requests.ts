@@ -252,7 +252,8 @@ export class CoreSiteRequests {
         };
         const converted = this.ws.convertValuesToString(originalData, mustClean);
         if (!converted) {
-            throw this.ws.notReached('core.unicodenotsupportedcleanerror');
+            // Not even later: what waits would hold up all that comes after it.
+            throw CoreWSError.refused(this.translate.instant('core.unicodenotsupportedcleanerror'));
         }
         const stringify = (value: object): string => CoreUtils.instance.sortAndStringify(value);
         const { typeExpected, responseExpected, splitRequest } = preSets;
