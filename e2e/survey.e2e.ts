@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a survey is answered without a network, and the site gets the answers once', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -53,6 +53,7 @@ test('answers to a survey that was hidden meanwhile are told of, and found where
     const refused = screen(app, 'mainmenu-more').locator('core-refused-work');
     await expect(refused).toContainText('More fog, please.');
     await refused.getByRole('button', { name: 'Dismiss' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(refused.locator('section')).toHaveCount(0);
     await expect(more).toHaveAccessibleName('More');
 });

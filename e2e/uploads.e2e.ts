@@ -89,6 +89,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(refused).toContainText('is too large', { timeout: 60_000 });
     await expect(refused.getByRole('button', { name: 'essay.txt' })).toBeVisible();
     await refused.getByRole('button', { name: 'Dismiss' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(refused).toBeEmpty();
 });
 

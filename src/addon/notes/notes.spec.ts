@@ -57,7 +57,7 @@ describe('Notes', () => {
         const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonNotesSyncProvider.COMPONENT, {
             activityId: COURSE,
         });
-        expect(refused.map(({ text }) => text)).toEqual(['<p>No spam, please</p>']);
+        expect(refused.map(({ text }) => text)).toEqual(['<p><strong>Amara Okafor</strong></p><p>No spam, please</p>']);
     });
 
     it('arrive as they were typed, also with signs that HTML knows', async () => {

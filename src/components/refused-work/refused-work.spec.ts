@@ -5,6 +5,7 @@ import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreRefusedWorkComponent } from './refused-work';
@@ -51,7 +52,22 @@ describe('CoreRefusedWorkComponent', () => {
         TestBed.inject(CoreEventsProvider).trigger(CoreSyncProvider.REFUSED_WORK, { component: 'forum' }, 'a');
         await vi.waitFor(() => expect(element.querySelectorAll('section')).toHaveLength(2));
 
-        element.querySelector<HTMLElement>('ion-button:last-child')?.click();
+        const overlays = TestBed.inject(TestOverlays);
+        const dismiss = () => element.querySelector<HTMLElement>('ion-button:last-child')?.click();
+        dismiss();
+        await (await overlays.nextAlert()).press('core.cancel');
+        dismiss();
+        const question = await overlays.nextAlert();
+        expect(element.querySelectorAll('section')).toHaveLength(2);
+        await question.press('core.delete');
         await vi.waitFor(() => expect(element.querySelector('blockquote')?.textContent).toBe('Another'));
+
+        // What is only told holds nothing of the user's.
+        await refuse('5', '');
+        dismiss();
+        await (await overlays.nextAlert()).press('core.delete');
+        await vi.waitUntil(() => element.querySelector('section') && !element.querySelector('blockquote'));
+        dismiss();
+        await vi.waitUntil(() => !element.querySelector('section'));
     });
 });

@@ -8,6 +8,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { FileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreRefusedWork, CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -94,6 +95,7 @@ export class CoreRefusedWorkComponent {
 
     private readonly sync = inject(CoreSyncProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
@@ -115,7 +117,11 @@ export class CoreRefusedWorkComponent {
         await this.utils.copyToClipboard(text);
     }
 
-    protected async dismiss({ work }: ShownWork): Promise<void> {
+    protected async dismiss({ work, text, files }: ShownWork): Promise<void> {
+        // What the user wrote is nowhere else.
+        if ((text || files.length) && !(await this.utils.promiseWorks(this.domUtils.showDeleteConfirm()))) {
+            return;
+        }
         await this.sync.removeRefusedWork(work, this.siteId());
     }
 

@@ -9,6 +9,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { MemoryDatabases } from '@testing/databases';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -114,7 +115,7 @@ describe('The editor', () => {
                 },
             ],
         });
-        useTexts({ 'core.editor.textrecovered': 'Restored' });
+        useTexts({ 'core.delete': 'Delete', 'core.editor.textrecovered': 'Restored' });
     });
 
     it.each([
@@ -238,6 +239,9 @@ describe('The editor', () => {
         press(fifth, 0);
         expect(fifth.control.value).toBe('<p>Something else</p>');
         press(fifth, 1);
+        const question = await TestBed.inject(TestOverlays).nextAlert();
+        expect(fifth.root.querySelector('core-editor-aside')).not.toBeNull();
+        await question.press('Delete');
         await vi.waitUntil(() => !fifth.root.querySelector('core-editor-aside'));
         fifth.close();
         expect((await open('<p>Old, text!</p>')).root.querySelector('core-editor-aside')).toBeNull();

@@ -76,10 +76,16 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         },
         findOnSite: (row, options) => this.findNotes(row, options),
         updateStored: (row, stored) => this.enterNote(row, stored),
-        describe: async (row, siteId) => ({
-            ...(await this.describeRefusal(row, siteId)),
-            text: this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(row.content)),
-        }),
+        describe: async (row, siteId) => {
+            // It is shown beside the notes about anybody in the course.
+            const [{ userfullname }] = await this.provider.getNotesUserData([{ ...row }], row.courseid, siteId);
+            const text = this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(row.content));
+
+            return {
+                ...(await this.describeRefusal(row, siteId)),
+                text: `<p><strong>${this.textUtils.escapeHTML(userfullname)}</strong></p>${text}`,
+            };
+        },
     });
 
     readonly deletions = this.createOutbox<AddonNotesOfflineDeletion>({

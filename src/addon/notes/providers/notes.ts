@@ -129,10 +129,11 @@ export class AddonNotesProvider {
     }
 
     /** Fills in whom the notes are about. Never fails. */
-    async getNotesUserData(notes: AddonNotesNote[], courseId: number): Promise<AddonNotesNote[]> {
+    async getNotesUserData(notes: AddonNotesNote[], courseId: number, siteId?: string): Promise<AddonNotesNote[]> {
         const people = await this.users.getNamesAndPictures(
             notes.map(({ userid }) => userid),
             courseId,
+            siteId,
         );
         for (const note of notes) {
             const user = people.get(note.userid);

@@ -1,6 +1,9 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks } from '@providers/utils/promises';
 
 /** Offers what was written in a field before its text changed on the site. */
 @Component({
@@ -8,7 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
     template: `
         <span>{{ 'core.draftkept' | translate }}</span>
         <ion-button fill="clear" (click)="drafts().takeAside()">{{ 'core.show' | translate }}</ion-button>
-        <ion-button fill="clear" (click)="drafts().forgetAside()">{{ 'core.discard' | translate }}</ion-button>
+        <ion-button fill="clear" (click)="discard()">{{ 'core.discard' | translate }}</ion-button>
     `,
     styles: `
         :host {
@@ -29,4 +32,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 })
 export class CoreEditorAsideComponent {
     readonly drafts = input.required<{ takeAside(): unknown; forgetAside(): unknown }>();
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+
+    protected async discard(): Promise<void> {
+        if (await promiseWorks(this.domUtils.showDeleteConfirm())) {
+            this.drafts().forgetAside();
+        }
+    }
 }
