@@ -17,6 +17,7 @@ import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignGradeForms } from './components/grading/grade-form';
 import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignIndexComponent } from './components/index/index';
+import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignPrefetchHandler } from './providers/assign-download';
@@ -643,6 +644,49 @@ describe('Assignments', () => {
         await give(second.id, 14, false);
         setOnline(true);
         expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
+    });
+
+    it('show what a whole group was given offline with each member, and with nobody else', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const assign = await findAssign('A bridge, built together');
+        const { submissions = [] } = await assignments().getSubmissions(assign.id);
+        const participants = await assignments().listParticipants(assign.id);
+        const teams = [...Map.groupBy(participants, ({ groupid }) => groupid)].filter(([groupid]) => groupid);
+        const [[first, second], [stranger]] = teams.map(([, members]) => members.map(({ id }) => id));
+        const give = (userId: number, points: number, toAll: boolean) =>
+            assignments().submitGradingForm(assign.id, userId, assign.course, points, 0, false, '', toAll, {}, comment);
+        const comment = { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } };
+        const getForm = async (userId: number) => {
+            const status = await assignments().getSubmissionStatus(assign.id, { userId });
+
+            return TestBed.inject(AddonModAssignGradeForms).create(assign, userId, status, siteId);
+        };
+        const getRows = () => TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, undefined, siteId);
+        await Promise.all([getRows(), getForm(second), getForm(stranger)]);
+        setOnline(false);
+        await give(first, 16, true);
+
+        const rows = await getRows();
+        const show = async (userId: number) => {
+            const form = await getForm(userId);
+            const draft = await TestBed.inject(AddonModAssignFeedbackCommentsHandler).getDraft(assign.id, userId);
+
+            return [
+                rows.find(({ submitid }) => submitid === userId)!.gradingStatusTranslationId,
+                form?.isWaiting,
+                form?.values.points,
+                draft?.text,
+            ];
+        };
+        expect(await show(second)).toEqual(['addon.mod_assign.gradenotsynced', true, '16', '<p>Firm.</p>']);
+        expect((await show(stranger)).slice(1)).toEqual([false, '', undefined]);
+
+        // What another group was given explains no grade that the grader has not seen.
+        await give(second, 14, false);
+        await give(stranger, 12, false);
+        const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(assign.id, siteId);
+        const getKnown = (userId: number) => waiting.find(({ userid }) => userid === userId)!.groupgrades;
+        expect([getKnown(second)?.length, getKnown(stranger)]).toEqual([1, []]);
     });
 
     it('have their list read anew when somebody opens a submission that it knew nothing of', async () => {

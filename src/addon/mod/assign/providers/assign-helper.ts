@@ -8,13 +8,14 @@ import {
     CoreLocalAttachment,
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { sum } from '@singletons/array';
+import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
-import { AddonModAssignProvider } from './assign';
-import { AddonModAssignOfflineProvider } from './assign-offline';
+import { AddonModAssignProvider, withoutShown } from './assign';
+import { AddonModAssignOfflineGradeEntry, AddonModAssignOfflineProvider } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import type {
     AddonModAssignAssign,
@@ -114,6 +115,46 @@ export class AddonModAssignHelperProvider {
         const byId = new Map(found.map((participant) => [participant.id, participant]));
 
         return [...byId.values()].sort((a, b) => a.id - b.id);
+    }
+
+    /** Who else gets the grade that a student's whole group is given. */
+    async findTeamMates(
+        { assignid, courseid, userid }: Pick<AddonModAssignOfflineGradeEntry, 'assignid' | 'courseid' | 'userid'>,
+        siteId: string,
+    ): Promise<number[]> {
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const participants = await this.getParticipants(assign, 0, stored, userid);
+        const own = participants.find(({ id }) => id === userid);
+        const mates = participants.filter((other) => own && other !== own && getTeam(other) === getTeam(own));
+
+        return mates.map(({ id }) => id);
+    }
+
+    /** The grades that wait on this device, by student. What a whole group was given waits for each of its members. */
+    async getWaitingGrades(
+        assignId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<ReadonlyMap<number, AddonModAssignOfflineGradeEntry>> {
+        const rows = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
+        const grades = new Map<number, AddonModAssignOfflineGradeEntry>();
+        for (const row of rows.sort((a, b) => a.timemodified - b.timemodified)) {
+            const mates = row.applytoall ? await this.findTeamMates(row, siteId).catch(() => []) : [];
+            for (const userid of mates) {
+                const own = grades.get(userid);
+                grades.set(userid, {
+                    ...row,
+                    userid,
+                    // Only one of them begins it.
+                    addattempt: 0,
+                    outcomes: own?.outcomes ?? {},
+                    plugindata: { ...own?.plugindata, ...withoutShown(row.plugindata) },
+                });
+            }
+            grades.set(row.userid, row);
+        }
+
+        return grades;
     }
 
     /** The settings of a plug-in, by name. */
@@ -361,6 +402,8 @@ export class AddonModAssignHelperProvider {
             : this.uploadFiles(assignId, files, siteId);
     }
 }
+
+export class AddonModAssignHelper extends makeSingleton(AddonModAssignHelperProvider) {}
 
 /** Asks something of all plug-ins at once. */
 function ofAll<T>(

@@ -13,7 +13,7 @@ import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModAssignProvider, withoutShown } from './assign';
-import { AddonModAssignHelperProvider, getTeam } from './assign-helper';
+import { AddonModAssignHelperProvider } from './assign-helper';
 import {
     AddonModAssignOfflineGradeEntry,
     AddonModAssignOfflineProvider,
@@ -236,7 +236,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
      */
     async handOnGroupGrade(row: AddonModAssignOfflineGradeEntry, isNewAttempt: boolean, siteId: string): Promise<void> {
         const [others, waiting] = await Promise.all([
-            this.findTeamMates(row, siteId),
+            this.helper.findTeamMates(row, siteId),
             this.offline.getAssignSubmissionsGrade(row.assignid, siteId),
         ]);
         const getOwn = (id: number) => waiting.find(({ userid }) => userid === id);
@@ -255,20 +255,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             };
             await this.offline.grades.put(handedOn, siteId);
         }
-    }
-
-    /** Who else gets the grade that a student's whole group is given. */
-    private async findTeamMates(
-        { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
-        siteId: string,
-    ): Promise<number[]> {
-        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-        const participants = await this.helper.getParticipants(assign, 0, stored, userid);
-        const own = participants.find(({ id }) => id === userid);
-        const mates = participants.filter((other) => own && other !== own && getTeam(other) === getTeam(own));
-
-        return mates.map(({ id }) => id);
     }
 
     /**
@@ -291,7 +277,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         try {
             await this.readStatus(row, fresh);
-            const others = row.applytoall ? await this.findTeamMates(row, siteId) : [];
+            const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
             await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
         } catch (error) {
             // What the site does not tell now it will not tell later.

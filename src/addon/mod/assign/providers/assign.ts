@@ -10,6 +10,7 @@ import type { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
+import { AddonModAssignHelper } from './assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
@@ -188,8 +189,13 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         const known = gradedDate ?? (await this.getKnownGradedDate(assignId, userId, siteId));
         const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
         const earlier = waiting.find((row) => row.userid === userId);
-        const ofGroups = waiting
-            .filter(({ applytoall }) => applytoall)
+        const toAll = waiting.filter(({ applytoall }) => applytoall);
+        const who = { assignid: assignId, courseid: courseId, userid: userId };
+        const mates = toAll.length
+            ? await AddonModAssignHelper.instance.findTeamMates(who, siteId).catch(() => toAll.map(({ userid }) => userid))
+            : [];
+        const ofGroups = toAll
+            .filter((row) => row === earlier || mates.includes(row.userid))
             .map((row) => ({ grade: row.grade, plugindata: row.plugindata }));
         const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known, [
             ...(earlier?.groupgrades ?? []),

@@ -5,7 +5,6 @@ import { inParts } from '@providers/utils/promises';
 
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
-import { AddonModAssignOfflineProvider } from './assign-offline';
 import type {
     AddonModAssignAssign,
     AddonModAssignGrade,
@@ -24,7 +23,6 @@ const isGraded = ({ gradingstatus }: AddonModAssignSubmission): boolean =>
 export class AddonModAssignSubmissionRows {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
-    private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly translate = inject(TranslateService);
 
     /**
@@ -46,7 +44,7 @@ export class AddonModAssignSubmissionRows {
         const [listed, grades, waiting] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
             assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
-            this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
+            this.helper.getWaitingGrades(assign.id, siteId),
         ]);
         const all = await inParts(listed, async (row) =>
             row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, grades, siteId)) } : row,
@@ -58,14 +56,13 @@ export class AddonModAssignSubmissionRows {
         }
         const hasChanged = ({ gradeddate, id, userid, timemodified }: AddonModAssignListedSubmission) =>
             changed.has(id) || (gradeddate ?? gradedAt.get(userid!) ?? Infinity) < timemodified;
-        const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
 
         return all
             .filter((row) => !status || row.status === status)
             .filter((row) => filter !== NEED_GRADING || !isGraded(row) || hasChanged(row))
             .map((row) => {
                 const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
-                const isWaiting = (waitingSince.get(row.submitid!) ?? 0) > row.timemodified;
+                const isWaiting = (waiting.get(row.submitid!)?.timemodified ?? 0) > row.timemodified;
 
                 return this.describe(row, hasFollowUp, isWaiting);
             });

@@ -8,7 +8,7 @@ import { findChanges } from '@providers/utils/changes';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
-import { AddonModAssignOfflineProvider } from '../../providers/assign-offline';
+import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { isBlindMarking } from '../../providers/statuses';
 
@@ -104,7 +104,7 @@ export class AddonModAssignGradeForms {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly grades = inject(CoreGradesHelperProvider);
-    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -134,7 +134,7 @@ export class AddonModAssignGradeForms {
         const { lastattempt } = status;
         const [info, waiting, onSite] = await Promise.all([
             this.courses.getModuleBasicGradeInfo(assign.cmid, siteId),
-            this.offline.getSubmissionGrade(assign.id, userId, siteId).catch(() => undefined),
+            this.helper.getWaitingGrades(assign.id, siteId).then((grades) => grades.get(userId)),
             this.assignments.getKnownGrade(assign, userId, status, { siteId }),
         ]);
         if (!info) {

@@ -328,7 +328,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                     : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
                 this.getUser(assign),
                 this.isOthers() &&
-                    this.utils.promiseWorks(this.offline.getSubmissionGrade(assign.id, this.submitId(), this.siteId)),
+                    this.helper.getWaitingGrades(assign.id, this.siteId).then((grades) => grades.has(this.submitId()!)),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const [unsupported, team, graderName] = await Promise.all([

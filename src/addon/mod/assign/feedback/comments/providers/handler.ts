@@ -8,7 +8,7 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 import type { AddonModAssignFeedbackHandler } from '../../../classes/feedback-handler';
 import type { AddonModAssignInputData } from '../../../classes/submission-handler';
 import { AddonModAssignProvider } from '../../../providers/assign';
-import { AddonModAssignOfflineProvider } from '../../../providers/assign-offline';
+import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
 import { AddonModAssignGradeDrafts } from '../../../providers/grade-drafts';
 import type {
     AddonModAssignAssign,
@@ -49,7 +49,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly drafts = inject(AddonModAssignGradeDrafts);
-    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
@@ -201,7 +201,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         userId: number,
         siteId?: string,
     ): Promise<AddonModAssignFeedbackComment | undefined> {
-        const grade = await this.offline.getSubmissionGrade(assignId, userId, siteId).catch(() => undefined);
+        const grade = (await this.helper.getWaitingGrades(assignId, siteId)).get(userId);
 
         return grade?.plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
     }
