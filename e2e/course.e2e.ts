@@ -33,6 +33,21 @@ test('an activity marked without a network is marked on the site later, or the u
     await expect(course.locator('core-refused-work')).toContainText('cannot be marked by hand');
 });
 
+test('a tap on any text of a row opens what the row is about', async ({ app, site }) => {
+    await logInAs(app, site);
+    const activity = screen(app, 'course-module-index').locator('ion-title');
+    const due = app.locator('addon-block-timeline li', { hasText: 'Your square metre is due' });
+    await due.getByText('Life on the shore').click({ force: true });
+    await expect(activity).toContainText('Your square metre');
+
+    await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
+    await courseButton(app).click();
+    await screen(app, 'course-section')
+        .locator(`#core-course-module-${site.control.findModule('Your square metre')} .core-module-description`)
+        .click({ force: true });
+    await expect(activity).toContainText('Your square metre');
+});
+
 test('a tap on a course shows its sections and what is in them', async ({ app, site }) => {
     await logInAs(app, site);
     await courseButton(app, 'Finding the way: a history of navigation').click();

@@ -60,6 +60,33 @@ test('what teachers paste is readable in both palettes and on a phone, and its f
     await expect(screen(app, 'viewer-iframe').locator('iframe')).toHaveAttribute('src', /mod(\/|%2F)page(\/|%2F)view\.php/);
 });
 
+test('pictures and players keep the shape and the place that their authors gave them', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A pasted page');
+    const text = page.locator('core-format-text').filter({ hasText: 'The end of the page.' });
+    const { width, x } = (await text.boundingBox())!;
+    const getPlace = async (element: Locator) => {
+        await element.scrollIntoViewIfNeeded();
+        const box = (await element.boundingBox())!;
+
+        return [box.x - x, box.width, box.height].map(Math.round);
+    };
+    await expect.poll(() => getPlace(text.getByAltText('The zones again'))).toEqual([0, width, width / 2]);
+    await expect.poll(() => getPlace(text.getByAltText('A small knot'))).toEqual([(width - 75) / 2, 75, 30].map(Math.round));
+    await expect.poll(() => getPlace(text.getByAltText('A knot at the side'))).toEqual([width - 90, 90, 36]);
+    await expect.poll(() => getPlace(text.getByTitle('A film in a box'))).toEqual([0, width, (width * 9) / 16].map(Math.round));
+
+    const ends = text.getByAltText('Both ends');
+    await ends.scrollIntoViewIfNeeded();
+    const findArea = () =>
+        ends.evaluate((picture) => {
+            const { left, top, width: drawn } = picture.getBoundingClientRect();
+
+            return document.elementFromPoint(left + drawn * 0.6, top + 20)?.getAttribute('alt');
+        });
+    await expect.poll(findArea).toBe('Right end of the rope');
+});
+
 test('a film has its subtitles the first time', async ({ app, site }) => {
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Why there are tides');

@@ -55,6 +55,14 @@ export const pasted = [
     '<p style="white-space: nowrap">One line that its author keeps from breaking, of which a phone shows only the beginning <b>and the end</b></p>',
     `<table><tbody><tr><td><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones of the shore"></td>` +
         '<td>Beside the picture stands a text that is long enough to take all the room there is, if nobody keeps it from that: from the lichens at the top to the kelp at the bottom, each zone has its own dwellers.</td></tr></tbody></table>',
+    h('Pictures as their authors placed them'),
+    `<p><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones again" style="width: 800px; height: 400px"></p>`,
+    '<p><img src="@@PLUGINFILE@@/knot.svg" alt="A small knot" height="30" style="display: block; margin: auto"></p>',
+    '<p><img src="@@PLUGINFILE@@/knot.svg" alt="A knot at the side" align="right" width="90">The words run on beside the picture.</p>',
+    '<p style="clear: both"><img src="@@PLUGINFILE@@/knot.svg" alt="Both ends" usemap="#ends" width="900"><map name="ends">' +
+        '<area shape="rect" coords="0,0,450,360" href="https://example.org/left" alt="Left end of the rope">' +
+        '<area shape="rect" coords="450,0,900,360" href="https://example.org/right" alt="Right end of the rope"></map></p>',
+    '<div class="embed-responsive embed-responsive-16by9"><video controls title="A film in a box"></video></div>',
     h('Frames'),
     '<iframe title="Reading a tide table" src="/mod/page/view.php?id=1" width="300" height="80"></iframe>',
     '<iframe src="@@PLUGINFILE@@/exercise.html?time=1700000000"></iframe>',

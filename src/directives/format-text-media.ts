@@ -16,6 +16,7 @@ import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/htm
 import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
+import { fitImageMaps } from './image-maps';
 import { replaceByButton } from './tapped-frame';
 
 /** Whom a text belongs to. */
@@ -85,6 +86,7 @@ export class CoreFormatTextMedia {
                 this.adaptImage(image);
             }
         }
+        fitImageMaps(content);
         for (const element of content.querySelectorAll('a[href], image, [style*="http" i]:not(img, audio, video)')) {
             // Most links lead to no file.
             const href = element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '';
@@ -170,14 +172,28 @@ export class CoreFormatTextMedia {
 
     /** Puts an image into a box that keeps to the width of the text. */
     adaptImage(image: HTMLImageElement): void {
-        const width = image.getAttribute('width') ?? '';
-        if (!Number.isNaN(parseInt(width, 10))) {
-            image.style.width = parseInt(width, 10) + (width.includes('%') ? '%' : 'px');
+        const { style } = image;
+        for (const side of ['width', 'height'] as const) {
+            const size = image.getAttribute(side) ?? '';
+            if (!Number.isNaN(parseInt(size, 10)) && (side === 'width' || (!style.width && !style.height))) {
+                style[side] = parseInt(size, 10) + (size.includes('%') ? '%' : 'px');
+            }
         }
+        keepShape(image);
 
         const box = image.ownerDocument.createElement('span');
         box.className = 'core-adapted-img-container';
-        box.style.cssFloat = image.style.cssFloat;
+        box.style.cssFloat = style.cssFloat || (/^(?:left|right)$/i.exec(image.align)?.[0] ?? '');
+        if (box.style.cssFloat && style.width.endsWith('%')) {
+            // A part of the text, and not of the box.
+            box.style.width = style.width;
+            box.style.display = 'flex';
+            style.width = '100%';
+            style.minWidth = '0';
+        } else if (style.display === 'block') {
+            // Its margins may put it into the middle.
+            box.style.display = 'block';
+        }
         box.classList.add(...ALIGNMENTS.filter((name) => image.classList.contains(name)).slice(0, 1));
         this.dom.wrapElement(image, box);
     }
@@ -311,6 +327,24 @@ export class CoreFormatTextMedia {
                 page.head.append(style);
             }
         });
+    }
+}
+
+/** Where the screen leaves a picture less width than its author gave it, it becomes lower too. */
+function keepShape(image: HTMLImageElement): void {
+    const { style } = image;
+    const height = style.height.endsWith('px') ? parseFloat(style.height) : 0;
+    if (height && style.width.endsWith('px')) {
+        style.aspectRatio = `${parseFloat(style.width)} / ${height}`;
+        style.height = '';
+    } else if (height && !style.width) {
+        const setWidth = () => {
+            if (image.naturalHeight) {
+                style.width = `${(height * image.naturalWidth) / image.naturalHeight}px`;
+                style.height = '';
+            }
+        };
+        image.addEventListener('load', setWidth, { once: true });
     }
 }
 

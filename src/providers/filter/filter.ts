@@ -111,8 +111,7 @@ export class CoreFilterProvider {
 
         if (clean) {
             const plain = this.textUtils.decodeHTMLEntities(replaceTags(result));
-            const shortened =
-                shortenLength > 0 ? this.textUtils.shortenText(plain, shortenLength).replace(/&hellip;$/, '…') : plain;
+            const shortened = shortenLength > 0 ? this.textUtils.shortenPlainText(plain, shortenLength) : plain;
             result = this.textUtils.replaceNewLines(
                 highlight ? this.textUtils.escapeHTML(shortened) : shortened,
                 singleLine ? ' ' : '<br>',

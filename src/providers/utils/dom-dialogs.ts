@@ -140,7 +140,7 @@ export class CoreDialogs {
 
     showToast(message: string, duration: number, cssClass: string, dismissOnPageChange: boolean): CoreToastHandle {
         const options: ToastOptions = {
-            message: this.hasHtml(message) ? this.injector.get(CoreTextUtilsProvider).cleanTags(message, true) : message,
+            message: this.hasHtml(message) ? this.injector.get(CoreTextUtilsProvider).toLine(message) : message,
             duration,
             position: 'bottom',
             positionAnchor: findVisible('.core-ion-tabs-bar[aria-orientation="horizontal"]'),
@@ -250,7 +250,7 @@ export class CoreDialogs {
                 ? {}
                 : {
                       htmlAttributes: {
-                          'aria-label': this.injector.get(CoreTextUtilsProvider).cleanTags(options.message ?? '', true),
+                          'aria-label': this.injector.get(CoreTextUtilsProvider).toLine(options.message ?? ''),
                       },
                   }),
         });

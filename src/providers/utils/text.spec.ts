@@ -81,6 +81,7 @@ describe('CoreTextUtilsProvider', () => {
             'a < b & c',
             '',
         ]);
+        expect(utils.toLine('<p>First.</p><ul><li>a</li><li>b</li></ul>1 <b>&lt;</b>2<br>\n3')).toBe('First. a b 1 <2 3');
         expect(['', '<p>&nbsp;</p>', '<p><img src="x"></p>', '<p>a</p>'].map((html) => utils.htmlIsBlank(html))).toEqual([
             true,
             true,
@@ -114,6 +115,7 @@ describe('CoreTextUtilsProvider', () => {
         ['abc', 3, 'abc'],
     ])('shortens %j to %i', (text, length, shortened) => {
         expect(utils.shortenText(text, length)).toBe(shortened);
+        expect(utils.shortenPlainText(text, length)).toBe(shortened.replace('&hellip;', '…'));
     });
 
     it('marks found text only where people read it', () => {

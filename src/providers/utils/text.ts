@@ -46,6 +46,8 @@ const BLOCK_TAGS = new Set(
     ).split(' '),
 );
 
+const BLOCK_END = /<(?:br|\/(?:p|div|li|h\d|t[dh]|d[dt]|pre|blockquote))\b/gi;
+
 const ENTITIES: readonly (readonly [entity: string, character: string])[] = [
     ['&amp;', '&'],
     ['&lt;', '<'],
@@ -206,6 +208,11 @@ export class CoreTextUtilsProvider {
 
     /** Cuts at a word's end if it can. The result is HTML, as its ellipsis is an entity. */
     shortenText(text: string, length: number): string {
+        return text.length > length ? this.shortenPlainText(text, length).replace(/…$/, '&hellip;') : text;
+    }
+
+    /** The same for what is shown as it is. */
+    shortenPlainText(text: string, length: number): string {
         if (text.length <= length) {
             return text;
         }
@@ -214,7 +221,7 @@ export class CoreTextUtilsProvider {
         const start = text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
         const lastSpace = start.lastIndexOf(' ');
 
-        return `${lastSpace > 0 ? start.slice(0, lastSpace) : start}&hellip;`;
+        return `${lastSpace > 0 ? start.slice(0, lastSpace) : start}…`;
     }
 
     twoDigits(value: number): string {
@@ -259,6 +266,11 @@ export class CoreTextUtilsProvider {
         }
 
         return this.replaceNewLines(this.decodeHTMLEntities(replaceTags(text)), singleLine ? ' ' : '<br>');
+    }
+
+    /** What a text says, on one line: where a paragraph, a cell or the like ends, there is a space. */
+    toLine(html: string): string {
+        return this.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
     }
 
     /** A name as people read it: in one language, without tags and entities. For where no filter of the site is at hand. */

@@ -103,12 +103,13 @@ describe('Glossaries', () => {
 
         const formula = String.raw`\(m = \frac{a}{b}\)`;
         const definition = `${'Long '.repeat(30)}${formula} and so on`;
-        const { summary, hasFormulas } = glossaries.summarize({
+        const { title, summary, hasFormulas } = glossaries.summarize({
             id: 1,
             glossaryid: 1,
-            concept: 'Slope',
+            concept: '&lt;slope&gt;',
             definition,
         });
+        expect(title).toBe('<slope>');
         expect([summary.includes(formula), hasFormulas, summary.length < definition.length + 1]).toEqual([true, true, true]);
     });
 

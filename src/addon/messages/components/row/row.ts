@@ -59,13 +59,6 @@ export class AddonMessagesRowComponent {
 
     /** Names of groups may hold entities and languages, as sites write them. */
     protected readonly title = computed(() => (this.person() ? this.name() : this.textUtils.readName(this.name())));
-    protected readonly text = computed(() => this.toLine(this.message() ?? ''));
+    protected readonly text = computed(() => this.textUtils.toLine(this.message() ?? ''));
     private readonly textUtils = inject(CoreTextUtilsProvider);
-
-    private toLine(html: string): string {
-        // Between two paragraphs there is room.
-        const spaced = html.replace(/<(?:br|\/p|\/div|\/li)\b/gi, ' $&');
-
-        return this.textUtils.cleanTags(spaced, true).trim();
-    }
 }

@@ -190,7 +190,7 @@ export class AddonModChatRoom {
     }
 
     private isThat({ userid, message }: AddonModChatMessage, { text, beep }: Delivery): boolean {
-        const toPlain = (html: string) => this.textUtils.cleanTags(html.replaceAll('<br>', ' '), true).trim();
+        const toPlain = (html: string) => this.textUtils.toLine(html);
         // The site may have made a picture or a link of some of it.
         const isSame = toPlain(message) === toPlain(beep ? `beep ${beep}` : text) || /<(a|img|span|video|audio)\b/i.test(message);
 

@@ -132,7 +132,7 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
     }
 
     override getText(_field: AddonModDataField, content?: AddonModDataEntryContent): string {
-        return this.text.cleanTags(content?.content ?? '', true);
+        return this.text.toLine(content?.content ?? '');
     }
 
     override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {

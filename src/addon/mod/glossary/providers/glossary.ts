@@ -212,13 +212,13 @@ export class AddonModGlossaryProvider {
 
     /** What a text says, for searching in it. */
     getWords(html: string): string {
-        return this.textUtils.cleanTags(html, true).toLocaleLowerCase();
+        return this.textUtils.toLine(html).toLocaleLowerCase();
     }
 
     /** An entry as lists show it. */
     summarize(entry: AddonModGlossaryEntry): AddonModGlossaryListedEntry {
-        const title = this.textUtils.cleanTags(entry.concept, true);
-        const [summary] = SUMMARY.exec(this.textUtils.cleanTags(entry.definition, true))!;
+        const title = this.textUtils.readName(entry.concept);
+        const [summary] = SUMMARY.exec(this.textUtils.toLine(entry.definition))!;
 
         return { entry, title, summary, hasFormulas: FORMULA.test(title + summary) };
     }

@@ -6,6 +6,7 @@ import { CoreContextMenuItemComponent } from '@components/context-menu/context-m
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 
 import type { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
+import { CoreHasContentPipe } from '@pipes/has-content';
 
 /** What the menu shows of an activity's screen, and does there. Entries of what a screen lacks are not there. */
 export interface CoreCourseActivityMenuScreen extends CoreCourseContextMenuScreen {
@@ -30,7 +31,13 @@ export interface CoreCourseActivityMenuScreen extends CoreCourseContextMenuScree
     selector: 'core-course-activity-menu',
     templateUrl: './activity-menu.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreContextMenuComponent, CoreContextMenuItemComponent, CoreNavBarButtonsComponent, TranslatePipe],
+    imports: [
+        CoreHasContentPipe,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreNavBarButtonsComponent,
+        TranslatePipe,
+    ],
 })
 export class CoreCourseActivityMenuComponent {
     readonly screen = input.required<CoreCourseActivityMenuScreen>();

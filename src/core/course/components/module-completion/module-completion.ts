@@ -106,7 +106,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         const request = ++this.lastDescription;
         if (isPlainName(moduleName) && !(Number(data.overrideby) > 0)) {
             // Lists are long, and most names need no waiting.
-            const modname = this.textUtils.shortenText(moduleName, NAME_LENGTH);
+            const modname = this.textUtils.shortenPlainText(moduleName, NAME_LENGTH);
             this.completionDescription.set(this.translate.instant(`core.completion-alt-${name}`, { $a: modname }));
 
             return;

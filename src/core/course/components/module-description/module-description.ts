@@ -1,12 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreHasContentPipe } from '@pipes/has-content';
 
 /** The description of an activity above its screen. A long one is cut; a tap opens it whole. */
 @Component({
     selector: 'core-course-module-description',
     template: `
-        @if (description()) {
+        @if (description() | coreHasContent) {
             <div class="core-description">
                 <core-format-text
                     [text]="description()"
@@ -46,7 +47,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective],
+    imports: [CoreHasContentPipe, CoreFormatTextDirective],
 })
 export class CoreCourseModuleDescriptionComponent {
     /** HTML. */

@@ -24,6 +24,7 @@ import type { CorePackageStatus } from '@singletons/constants';
 import { isSecondClick } from '@singletons/second-click';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreHasContentPipe } from '@pipes/has-content';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -57,6 +58,7 @@ const getIconMask = (name: string): string | undefined =>
     host: { '[id]': '"core-course-module-" + module().id', '[class]': 'data().class ?? ""' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreHasContentPipe,
         CoreCourseModuleCompletionComponent,
         CoreDownloadRefreshComponent,
         CoreExternalContentDirective,

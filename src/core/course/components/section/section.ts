@@ -5,6 +5,7 @@ import { CoreDownloadRefreshComponent } from '@components/download-refresh/downl
 import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreHasContentPipe } from '@pipes/has-content';
 import { toParts } from '@providers/utils/promises';
 import { onIdle } from '@singletons/idle';
 
@@ -23,7 +24,14 @@ const ROW_HEIGHT = 60;
     templateUrl: './section.html',
     styleUrl: './section.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseModuleComponent, CoreDownloadRefreshComponent, CoreFormatTextDirective, CoreIconComponent, TranslatePipe],
+    imports: [
+        CoreHasContentPipe,
+        CoreCourseModuleComponent,
+        CoreDownloadRefreshComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        TranslatePipe,
+    ],
 })
 export class CoreCourseSectionComponent {
     readonly course = input.required<CoreCoursesAnyCourse>();

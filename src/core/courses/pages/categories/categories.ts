@@ -13,6 +13,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
+import { CoreHasContentPipe } from '@pipes/has-content';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -29,6 +30,7 @@ import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers
     styleUrl: './categories.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreHasContentPipe,
         CoreNamePipe,
         CoreCoursesCourseListItemComponent,
         CoreCoursesListEndComponent,

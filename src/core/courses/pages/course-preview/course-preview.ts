@@ -21,6 +21,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreHasContentPipe } from '@pipes/has-content';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -42,6 +43,7 @@ import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesU
     styleUrl: './course-preview.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreHasContentPipe,
         CoreNamePipe,
         CoreBackButtonComponent,
         CoreCoursesCourseNameComponent,

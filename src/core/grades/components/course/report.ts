@@ -26,12 +26,6 @@ export interface CoreGradesShownRow {
 
 /** What a plain text cannot say: drawings, tables, players, formulas, marks of filters. */
 const RICH = /<(?:video|audio|iframe|object|embed|svg|math|table)\b|\$\$|\\[([]|\{/i;
-const BLOCK_END = /<(?:br|\/p|\/div|\/li|\/h\d)\b/gi;
-
-/** A text without any marks. */
-export function toPlainText(html: string, textUtils: CoreTextUtilsProvider): string {
-    return textUtils.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
-}
 
 export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUtils: CoreTextUtilsProvider): CoreGradesShownRow[] {
     const values = columns.filter(({ name }) => name !== 'gradeitem');
@@ -47,7 +41,7 @@ export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUti
 
     return rows.map((row) => ({
         row,
-        name: toPlainText(row.gradeitem ?? '', textUtils),
+        name: textUtils.toLine(row.gradeitem ?? ''),
         // The site leaves out one column of the name for each category around it.
         depth: Math.max(0, width - (Number(row.colspan) || width)),
         isHeading: row.itemtype === 'category' && !row.grade && !row.percentage,
@@ -58,7 +52,7 @@ export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUti
 }
 
 function readValue(html: string, textUtils: CoreTextUtilsProvider): Omit<CoreGradesShownValue, 'column'> {
-    const value: Omit<CoreGradesShownValue, 'column'> = { text: toPlainText(html, textUtils) };
+    const value: Omit<CoreGradesShownValue, 'column'> = { text: textUtils.toLine(html) };
     if (RICH.test(html)) {
         value.html = html;
     } else if (/<img\b/i.test(html)) {

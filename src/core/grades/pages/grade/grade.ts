@@ -9,7 +9,6 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import { toPlainText } from '../../components/course/report';
 import { CoreGradesItemIconComponent } from '../../components/item-icon/item-icon';
 import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/grades-helper';
@@ -50,14 +49,12 @@ export class CoreGradesGradePage implements OnInit {
 
     /** Pictures of the feedback are kept under it. */
     protected readonly component = 'core_grades';
-    protected readonly name = computed(() => toPlainText(this.grade()?.itemname ?? '', this.textUtils));
+    protected readonly name = computed(() => this.textUtils.toLine(this.grade()?.itemname ?? ''));
     protected readonly values = computed(() => {
         const grade = this.grade() ?? {};
 
         return SHOWN.filter((column) => grade[column]).map((column) =>
-            column === 'feedback'
-                ? { column, html: grade[column] }
-                : { column, text: toPlainText(grade[column]!, this.textUtils) },
+            column === 'feedback' ? { column, html: grade[column] } : { column, text: this.textUtils.toLine(grade[column]!) },
         );
     });
 

@@ -24,6 +24,7 @@ import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate
 import { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreHasContentPipe } from '@pipes/has-content';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -42,6 +43,7 @@ import { CoreSiteHomeNewsComponent } from '../news/news';
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreHasContentPipe,
         CoreBlockCourseBlocksComponent,
         CoreCourseModuleComponent,
         CoreEmptyBoxComponent,

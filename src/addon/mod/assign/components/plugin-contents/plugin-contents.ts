@@ -5,7 +5,6 @@ import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import { isBlankHtml } from '../../classes/blank-html';
 import { AddonModAssignProvider } from '../../providers/assign';
 import type { AddonModAssignAssign } from '../../providers/records';
 
@@ -73,7 +72,7 @@ export class AddonModAssignPluginContentsComponent {
     readonly isOwnWriting = input(false);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
-    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
+    protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
 }

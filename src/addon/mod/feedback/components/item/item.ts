@@ -29,9 +29,7 @@ export class AddonModFeedbackItemComponent {
     protected readonly component = AddonModFeedbackProvider.COMPONENT;
     protected readonly id = `addon-mod-feedback-item-${inject(CoreUtilsProvider).getUniqueId('AddonModFeedbackItemComponent')}`;
     /** For what cannot show HTML. */
-    protected readonly labels = computed(() =>
-        (this.element().choices ?? []).map(({ label }) => this.textUtils.cleanTags(label, true).trim()),
-    );
+    protected readonly labels = computed(() => (this.element().choices ?? []).map(({ label }) => this.textUtils.toLine(label)));
     /** Key of the text that says what is wrong. */
     protected readonly error = computed(() => {
         const { hasError, isEmpty, typ } = this.element();

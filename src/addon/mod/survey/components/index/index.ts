@@ -124,6 +124,6 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     private cleanOptions(entry: AddonModSurveyEntry): AddonModSurveyEntry {
-        return { ...entry, optionsArray: entry.optionsArray?.map((option) => this.textUtils.cleanTags(option, true).trim()) };
+        return { ...entry, optionsArray: entry.optionsArray?.map((option) => this.textUtils.toLine(option)) };
     }
 }

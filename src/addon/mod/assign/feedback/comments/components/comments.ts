@@ -11,7 +11,6 @@ import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import { isBlankHtml } from '../../../classes/blank-html';
 import { AddonModAssignFeedbackPluginComponentBase } from '../../../classes/feedback-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
@@ -75,7 +74,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
 export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly text = signal('');
-    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
+    protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
     /** Whether the site has what is shown. */
     protected readonly isSent = signal(true);
     /** Whether it was given with a grade, so that it arrives by itself. */

@@ -7,7 +7,6 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import { isBlankHtml } from '../../../classes/blank-html';
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
@@ -73,7 +72,7 @@ export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignS
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
     protected readonly text = signal('');
-    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
+    protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
     /** Whether the text is on this device and not on the site. */
     protected readonly isWaiting = signal(false);
     protected readonly wordLimit = computed(() => getWordLimit(this.configs()));

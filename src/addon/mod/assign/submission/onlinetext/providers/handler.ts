@@ -9,7 +9,6 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
-import { isBlankHtml } from '../../../classes/blank-html';
 import type {
     AddonModAssignInputData,
     AddonModAssignSubmissionHandler,
@@ -141,7 +140,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     }
 
     isEmpty(_assign: AddonModAssignAssign, plugin: AddonModAssignPlugin): boolean {
-        return isBlankHtml(this.assignments.getSubmissionPluginText(plugin, true), this.textUtils);
+        return this.textUtils.htmlIsBlank(this.assignments.getSubmissionPluginText(plugin, true));
     }
 
     /** Fails with a text for the user if there are too many words. */
