@@ -98,9 +98,9 @@ describe('The demo site', () => {
     it('takes uploads into a draft area that only their owner reads', async () => {
         const body = new FormData();
         body.set('token', student.token);
-        body.set('file', new File(['bonjour'], 'été "1".txt', { type: 'text/plain' }));
+        body.set('file', new File(['bonjour'], `l'été "1" & 2.txt`, { type: 'text/plain' }));
         const [stored] = await (await fetch(`${site.url}/webservice/upload.php`, { method: 'POST', body })).json();
-        expect(stored).toMatchObject({ filename: 'été "1".txt', filearea: 'draft', itemid: expect.any(Number) });
+        expect(stored).toMatchObject({ filename: 'lété 1  2.txt', filearea: 'draft', itemid: expect.any(Number) });
 
         const path = `${stored.contextid}/user/draft/${stored.itemid}/${encodeURIComponent(stored.filename)}`;
         const address = `${site.url}/webservice/pluginfile.php/${path}?token=`;

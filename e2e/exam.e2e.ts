@@ -243,6 +243,28 @@ test('six photos go up while the essay is written, and hold no answer back at th
     expect(files.sort()).toEqual(names);
 });
 
+test('a photo is handed in when the phone is locked right after it was taken', async ({ app, site }) => {
+    await logInAs(app, site);
+    await open(app, site, 'Start the quiz');
+    await next(app).click();
+    await expect(player(app).getByText('Draw your course')).toBeVisible();
+    const count = () => site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    const before = count();
+    await addPhoto(app, 'chart.jpg');
+    await app.evaluate(() => {
+        // Hidden pages get no frames.
+        window.requestAnimationFrame = () => 0;
+        Object.defineProperty(document, 'hidden', { value: true });
+    });
+    await expect
+        .poll(async () => {
+            await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+
+            return count();
+        })
+        .toBeGreaterThan(before);
+});
+
 test('an assignment that reaches a slow site seconds too late says so, and keeps the text', async ({ app, site }) => {
     const letter = 'A letter to the harbour master';
     await logInAs(app, site);

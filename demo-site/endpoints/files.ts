@@ -165,8 +165,12 @@ export async function upload(site: DemoSite, exchange: Exchange): Promise<void> 
     const filepath = field('filepath') ?? '/';
     exchange.json(
         files.map(({ filename = '', mimetype, content }) => {
-            // A name is only a name: what looks like a folder in it is dropped.
-            const name = filename.replace(/^.*[/\\]/, '').replace(/^\.+$/, '') || 'file';
+            // A name is only a name: what looks like a folder in it is dropped, and so are signs that mean something elsewhere.
+            const name =
+                filename
+                    .replace(/^.*[/\\]/, '')
+                    .replace(/[\p{Cc}"&':<>`|]/gu, '')
+                    .replace(/^\.+$/, '') || 'file';
             if (content.length > site.state.largestUpload) {
                 return { filename: name, errortype: 'fileoversized', error: `The file '${name}' is too large` };
             }

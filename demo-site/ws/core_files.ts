@@ -1,5 +1,5 @@
 import type { Call } from '../call.ts';
-import { notAllowed } from '../errors.ts';
+import { notAllowed, SiteError } from '../errors.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
 import { attach } from '../school/build.ts';
@@ -98,11 +98,13 @@ export const core_files_delete_draft_files = fn(
     (call, { draftitemid, files }) => {
         const drafts = call.draftFiles(draftitemid);
         for (const { filepath, filename } of files) {
-            drafts
-                .filter((file) =>
-                    filename ? file.filepath === filepath && file.filename === filename : file.filepath.startsWith(filepath),
-                )
-                .forEach((file) => call.site.removeFile(file));
+            const found = drafts.filter((file) =>
+                filename ? file.filepath === filepath && file.filename === filename : file.filepath.startsWith(filepath),
+            );
+            if (!found.length) {
+                throw new SiteError('filenotfound', 'Sorry, the requested file could not be found');
+            }
+            found.forEach((file) => call.site.removeFile(file));
         }
 
         return { parentpaths: [...new Set(files.map(({ filepath }) => filepath))], warnings: [] };

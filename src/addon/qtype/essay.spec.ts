@@ -77,6 +77,25 @@ describe('Essays', () => {
         expect(namesOf(await read())).toEqual(['crab(1).txt']);
     });
 
+    it('follow the names that the site gives to files, also where its answers get lost', async () => {
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        for (const name of ["l'exposé.txt", 'lexposé.txt']) {
+            list.push(await files.writeFile(`tmp/${name}`, name));
+        }
+        const draft = readEssay(question, false).attachmentsDraftIdInput!;
+        const prepare = () => handler.prepareAnswers(question, { [draft.name]: draft.value }, false, owner);
+        site.control.fail('truncated', '/webservice/upload.php', 1);
+        await expect(prepare()).rejects.toBeTruthy();
+        await prepare();
+        list.shift();
+        site.control.fail('truncated', 'core_files_delete_draft_files', 1);
+        await expect(prepare()).rejects.toBeTruthy();
+        await prepare();
+        await send({ [draft.name]: draft.value });
+        expect(namesOf(await read())).toEqual(['lexposé(1).txt']);
+    });
+
     it('answered offline bring their files and pictures to the areas that the site gives later', async () => {
         const question = await read();
         const list = await onScreen.open(question, owner);

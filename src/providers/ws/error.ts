@@ -10,6 +10,8 @@ export interface CoreWSErrorFields {
     backtrace?: string;
     /** Of a call without a token: -1 the site lacks the function, 1 it ran the function, 0 not known. */
     available?: number;
+    /** Of a refused upload: the name that the site gives the file. */
+    filename?: string;
 }
 
 /**
@@ -23,6 +25,7 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
     debuginfo?: string;
     backtrace?: string;
     available?: number;
+    filename?: string;
     /** Whether the app leads the user to what there is to do about it, so that no dialog needs to tell of it. */
     isTreated?: boolean;
 

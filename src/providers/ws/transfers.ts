@@ -37,6 +37,7 @@ interface UploadRefusal {
     errorcode?: string;
     errortype?: string;
     exception?: string;
+    filename?: string;
     message?: string;
 }
 
@@ -256,11 +257,12 @@ export class CoreWSTransfers {
     }
 
     /** A refusal carries a code, so that nobody takes it for a lost connection and sends the same file again and again. */
-    private createRefusal({ error, errorcode, errortype, exception, message }: UploadRefusal): CoreWSError {
+    private createRefusal({ error, errorcode, errortype, exception, filename, message }: UploadRefusal): CoreWSError {
         return new CoreWSError({
             message: exception === undefined ? error : message,
             errorcode: errorcode || errortype || 'uploadfailed',
             exception,
+            filename,
         });
     }
 }

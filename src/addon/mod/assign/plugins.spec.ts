@@ -5,6 +5,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreModals } from '@navigation/modals';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -180,6 +181,17 @@ describe('What students hand in and get back', () => {
         setOnline(true);
         await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
         expect((await readSite()).files).toEqual(['kept.txt']);
+    });
+
+    it('knows its own file again after a lost answer, although the site writes its name otherwise', async () => {
+        const { readSite, save, setFiles } = await edit();
+        await setFiles("Ada's essay.txt");
+        tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+        await save('One');
+        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+
+        expect((await readSite()).files).toEqual(['Adas essay.txt']);
+        expect(await TestBed.inject(CoreSyncProvider).getAllRefusedWork(tests.siteId)).toEqual([]);
     });
 
     it.each([false, true])(

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreAttachment, getTakenNames, takeName } from '@core/fileuploader/classes/file-list';
 import { DeviceFiles, FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
 
@@ -20,12 +21,11 @@ export class CoreEditorBegunFiles {
      *
      * @param others Those of its form: no two may have one name.
      */
-    async keep(file: FileEntry, siteId: string, others: readonly FileEntry[] = []): Promise<FileEntry> {
+    async keep(file: FileEntry, siteId: string, others: readonly CoreAttachment[] = []): Promise<FileEntry> {
         try {
-            const used = Object.fromEntries(others.map(({ name }) => [name.toLowerCase(), true]));
             // What another form has under this name must never turn up here.
             const folder = `${this.getFolder(siteId)}/${crypto.randomUUID()}`;
-            const name = this.files.calculateUniqueName(used, await this.files.getUniqueNameInFolder(folder, file.name));
+            const name = takeName(getTakenNames(others), await this.files.getUniqueNameInFolder(folder, file.name));
 
             return await this.files.moveFile(file.toURL(), `${folder}/${name}`);
         } catch {

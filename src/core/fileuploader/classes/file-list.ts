@@ -1,4 +1,5 @@
 import type { FileEntry } from '@device/files';
+import { CoreFile } from '@providers/file';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 /** A file of the device in a form. `offline` marks one that is stored to be sent later, and must not be removed with the form. */
@@ -27,6 +28,27 @@ export function getFolder(file: CoreAttachment): string {
 /** Where a file lies among those of its form: two folders may hold files of one name. */
 export function getPath(file: CoreAttachment): string {
     return getFolder(file) + ((isLocalFile(file) ? file.name : file.filename) ?? '');
+}
+
+/** Sites leave these signs out of names. The others that they do not take, the app keeps out itself. */
+export const toSiteName = (name: string): string => name.replace(/[&'`]/g, '');
+
+/** The names that are taken where new files go, as sites write them, in lower case. */
+export function getTakenNames(files: readonly CoreAttachment[]): Record<string, true> {
+    return Object.fromEntries(
+        files
+            .filter((file) => getFolder(file) === '/')
+            .map((file) => [toSiteName(getPath(file).slice(1)).toLowerCase(), true] as const),
+    );
+}
+
+/** The name for a new file, which is taken then: its own, or else one with a number. */
+export function takeName(taken: Record<string, true>, name: string): string {
+    const written = toSiteName(name);
+    const free = CoreFile.instance.calculateUniqueName(taken, written);
+    taken[free.toLowerCase()] = true;
+
+    return free === written ? name : free;
 }
 
 /** What has to be known of a file of the site to hand it in again as it is. */

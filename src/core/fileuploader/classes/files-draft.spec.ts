@@ -103,6 +103,12 @@ describe('The files of a form that is neither sent nor given up', () => {
         expect(await Promise.all(otherAgain.files.map(read))).toEqual(['https://school.example/essay.docx', 'of the other']);
     });
 
+    it('get names that are free among those of the site too, as phones call every photo the same', async () => {
+        const form = await open();
+        await form.add('Essay.docx', 'more');
+        expect(form.names()).toEqual(['/essay.docx', '/Essay(1).docx']);
+    });
+
     it('leave a file of the same name alone that the site has got since', async () => {
         const first = await open();
         await first.remove(0);

@@ -47,9 +47,8 @@ export class CoreFilesDraft {
             return file;
         }
         await this.begun.tidyUp(this.siteId);
-        const others = this.getFiles().filter((other) => this.isAdded(other));
 
-        return this.begun.keep(file, this.siteId, others);
+        return this.begun.keep(file, this.siteId, this.getFiles());
     }
 
     changed(): void {

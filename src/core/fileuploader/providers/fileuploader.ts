@@ -16,7 +16,15 @@ import { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFi
 
 import { CoreAcceptedTypes, CoreFileUploaderTypeList } from '../classes/accepted-types';
 import * as lists from '../classes/file-list';
-import { CoreAttachment, CoreDraftFile, CoreLocalAttachment, getFolder, getPath, isLocalFile } from '../classes/file-list';
+import {
+    CoreAttachment,
+    CoreDraftFile,
+    CoreLocalAttachment,
+    getFolder,
+    getTakenNames,
+    isLocalFile,
+    takeName,
+} from '../classes/file-list';
 import { SiteFileSource } from '../classes/site-file-source';
 import { CoreFileUploaderOptions, UploadOptionsBuilder } from '../classes/upload-options';
 
@@ -111,12 +119,12 @@ export class CoreFileUploaderProvider {
         const folder = folderPath.replace(/^\/|\/$/g, '');
         const isStored = ({ fullPath }: FileEntry) => this.files.getFileAndDirectoryFromPath(fullPath).directory === `/${folder}`;
         const kept = local.filter(isStored);
-        const names = this.noteNames(kept);
+        const names = getTakenNames(kept);
         const earlier = new Set((await this.files.getDirectoryContents(folder).catch(() => [])).map(({ name }) => name));
         const added = local
             .filter((file) => !isStored(file))
             .map((file) => {
-                const name = this.takeName(names, file.name);
+                const name = takeName(names, file.name);
                 const target = `${folder}/${name}`;
 
                 // One that is replaced goes only when all others are there.
@@ -252,9 +260,9 @@ export class CoreFileUploaderProvider {
         }
 
         // Files that the site has keep their names.
-        const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
+        const names = getTakenNames(files.filter((file) => !isLocalFile(file)));
         const upload = (file: CoreAttachment, itemId: number) => {
-            const name = isLocalFile(file) ? this.takeName(names, file.name) : (file.filename ?? '');
+            const name = isLocalFile(file) ? takeName(names, file.name) : (file.filename ?? '');
 
             return this.uploadAs(name, file, itemId, component, componentId, siteId);
         };
@@ -281,26 +289,23 @@ export class CoreFileUploaderProvider {
     /**
      * Adds the files of the device to a draft area that holds the others already.
      *
-     * @param onUploaded Hears of each file that is there, also when others fail.
-     * @return The names that they have there.
+     * @param onUploaded Hears of each file that is there, and the name that it has there, also when others fail.
      */
     async uploadFiles(
         itemId: number,
         files: CoreAttachment[] = [],
         siteId = this.sites.getCurrentSiteId(),
         onUploaded?: (file: CoreLocalAttachment, name: string) => void,
-    ): Promise<Map<CoreLocalAttachment, string>> {
-        const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
-        const uploads = files.filter(isLocalFile).map((file) => ({ file, name: this.takeName(names, file.name) }));
+    ): Promise<void> {
+        const names = getTakenNames(files.filter((file) => !isLocalFile(file)));
+        const uploads = files.filter(isLocalFile).map((file) => ({ file, name: takeName(names, file.name) }));
 
         await allSettledOrFail(
             uploads.map(async ({ file, name }) => {
-                await this.replaceDraftFile(file, name, itemId, siteId);
-                onUploaded?.(file, name);
+                const kept = await this.replaceDraftFile(file, name, itemId, siteId);
+                onUploaded?.(file, kept);
             }),
         );
-
-        return new Map(uploads.map(({ file, name }) => [file, name]));
     }
 
     async canDeleteDraftFiles(siteId?: string): Promise<boolean> {
@@ -309,10 +314,22 @@ export class CoreFileUploaderProvider {
         return !!site?.wsAvailable('core_files_delete_draft_files');
     }
 
-    async deleteDraftFiles(draftId: number, files: CoreDraftFile[], siteId?: string): Promise<unknown> {
+    /** Removes files from a draft area. One that is gone already, since the answer to an earlier try got lost, is as good as removed. */
+    async deleteDraftFiles(draftId: number, files: CoreDraftFile[], siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
-
-        return site.write('core_files_delete_draft_files', { draftitemid: draftId, files });
+        try {
+            await site.write('core_files_delete_draft_files', { draftitemid: draftId, files });
+        } catch (error) {
+            if ((error as CoreWSError | undefined)?.errorcode !== 'filenotfound') {
+                throw error;
+            }
+            // The site stops at the first that it does not find.
+            if (files.length > 1) {
+                for (const file of files) {
+                    await this.deleteDraftFiles(draftId, [file], siteId);
+                }
+            }
+        }
     }
 
     // From the camera and the microphone.
@@ -367,33 +384,26 @@ export class CoreFileUploaderProvider {
         }
     }
 
-    /** An earlier try, whose answer got lost or which stopped half-way, may have left the file there. The site takes no second one. */
-    private async replaceDraftFile(file: FileEntry, name: string, itemId: number, siteId: string): Promise<void> {
+    /**
+     * An earlier try, whose answer got lost or which stopped half-way, may have left the file there. The site takes no second one.
+     *
+     * @return The name that the site gives it.
+     */
+    private async replaceDraftFile(file: FileEntry, name: string, itemId: number, siteId: string): Promise<string> {
         const uri = file.toURL();
         const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
+        const upload = async () => (await this.uploadFile(uri, options, undefined, siteId)).filename || name;
         try {
-            await this.uploadFile(uri, options, undefined, siteId);
+            return await upload();
         } catch (error) {
-            if ((error as CoreWSError | undefined)?.errorcode !== 'filenameexist' || !(await this.canDeleteDraftFiles(siteId))) {
+            const { errorcode, filename } = (error ?? {}) as Partial<CoreWSError>;
+            if (errorcode !== 'filenameexist' || !(await this.canDeleteDraftFiles(siteId))) {
                 throw error;
             }
-            await this.deleteDraftFiles(itemId, [{ filepath: '/', filename: name }], siteId);
-            await this.uploadFile(uri, options, undefined, siteId);
+            await this.deleteDraftFiles(itemId, [{ filepath: '/', filename: filename || name }], siteId);
+
+            return upload();
         }
-    }
-
-    /** The names that are taken where new files go, in lower case. */
-    private noteNames(files: CoreAttachment[]): Record<string, true> {
-        return Object.fromEntries(
-            files.filter((file) => getFolder(file) === '/').map((file) => [getPath(file).slice(1).toLowerCase(), true] as const),
-        );
-    }
-
-    private takeName(names: Record<string, true>, name: string): string {
-        const free = this.files.calculateUniqueName(names, name);
-        names[free.toLowerCase()] = true;
-
-        return free;
     }
 }
 

@@ -1,4 +1,4 @@
-import { inject, Signal } from '@angular/core';
+import { afterNextRender, EnvironmentInjector, inject, Signal } from '@angular/core';
 
 import { getQuestionSlotFromName } from '@core/question/classes/names';
 import { CoreError } from '@classes/error';
@@ -72,6 +72,8 @@ export class AddonModQuizAnswers {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly helper = inject(CoreQuestionHelperProvider);
+    /** That of the app: what waits for a drawing must not wait for ever when the page is closed. */
+    private readonly injector = inject(EnvironmentInjector);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly types = inject(CoreQuestionDelegate);
@@ -362,8 +364,8 @@ export class AddonModQuizAnswers {
         }
         questions.forEach((question) => this.noteOtherHalf(question));
         this.shown.list()?.updateSequenceCheck(checks);
-        // The new checks reach the form with the next drawing.
-        await new Promise(requestAnimationFrame);
+        // The new checks reach the form with the next drawing. A hidden page draws too, but gets no frames.
+        await new Promise<void>((resolve) => afterNextRender({ read: () => resolve() }, { injector: this.injector }));
     }
 
     /** Notes the text of a question with files, or those files, where nobody has changed them here. */
