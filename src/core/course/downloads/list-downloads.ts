@@ -24,7 +24,7 @@ export class CoreCourseModuleListDownloads {
     private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly readings = inject(CoreSharedReadings);
     private readonly utils = inject(CoreUtilsProvider);
-    /** By account and id. */
+    /** By account, id and course: some sections have the same id in every course. */
     private readonly downloads = new Map<string, ListDownload>();
     /** Each account has its own: those that wait for a site that is down keep theirs. */
     private readonly turns = new Map<string, CoreQueueRunner>();
@@ -38,7 +38,7 @@ export class CoreCourseModuleListDownloads {
         onProgress: ProgressListener | undefined,
         siteId: string,
     ): Promise<void> {
-        const key = `${siteId}/${id}`;
+        const key = `${siteId}/${id}/${courseId}`;
         let download = this.downloads.get(key);
         if (!download) {
             download = {
@@ -76,14 +76,18 @@ export class CoreCourseModuleListDownloads {
     }
 
     follow(id: string, onProgress: ProgressListener, siteId: string): void {
-        const download = this.downloads.get(`${siteId}/${id}`);
+        const download = this.find(id, siteId);
         if (download) {
             this.listen(download, onProgress);
         }
     }
 
     isRunning(id: string, siteId: string): boolean {
-        return this.downloads.has(`${siteId}/${id}`);
+        return !!this.find(id, siteId);
+    }
+
+    private find(id: string, siteId: string): ListDownload | undefined {
+        return [...this.downloads].find(([key]) => key.startsWith(`${siteId}/${id}/`))?.[1];
     }
 
     private listen({ listeners, progress }: ListDownload, onProgress: ProgressListener): void {

@@ -171,7 +171,10 @@ describe('How far modules are downloaded', () => {
         expect(await getStatus()).toBe(NOT_DOWNLOADABLE);
         expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(size);
 
-        await delegate.removeModuleFiles(tides, COURSE);
+        const courses = TestBed.inject(CoreCourseProvider);
+        await courses.setCourseStatus(COURSE, DOWNLOADED);
+        await TestBed.inject(CoreCourseHelperProvider).removeModuleStoredData(tides, COURSE);
+        expect(await courses.getCourseStatus(COURSE)).toBe(OUTDATED);
         delegate.invalidateModuleStatusCache(tides);
         expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(0);
         expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(NOT_DOWNLOADED);
@@ -194,6 +197,22 @@ describe('How far modules are downloaded', () => {
         };
         await download('First');
         await download('Second');
+    });
+
+    it('is that of each course where two of them have a section of the same id on its way', async () => {
+        const gate = Promise.withResolvers<void>();
+        const prefetch = vi.spyOn(pages, 'prefetch').mockReturnValue(gate.promise);
+        const downloads = [COURSE, 3, 3].map((courseId, index) =>
+            delegate.prefetchModules('Section--1', [{ ...tides, id: tides.id + Math.min(index, 1) }], courseId),
+        );
+        expect(delegate.isBeingDownloaded('Section--1')).toBe(true);
+        gate.resolve();
+        await Promise.all(downloads);
+        expect(prefetch.mock.calls.map(([{ id }, courseId]) => [id, courseId])).toEqual([
+            [tides.id, COURSE],
+            [tides.id + 1, 3],
+        ]);
+        expect(delegate.isBeingDownloaded('Section--1')).toBe(false);
     });
 
     it('goes on with a download that was broken off, and shows none that cannot go on', async () => {

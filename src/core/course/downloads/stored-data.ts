@@ -29,6 +29,9 @@ export class CoreCourseStoredData {
         }
         // Last, with the status: by it, a download that is under way learns that it is not whole.
         await this.prefetchDelegate.removeModuleFiles(module, courseId, siteId);
+        if ((await this.courseProvider.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADED) {
+            await this.courseProvider.setCourseStatus(courseId, CoreConstants.OUTDATED, siteId);
+        }
     }
 
     async confirmAndRemove(module: CoreCourseModuleData, courseId: number, done?: () => void): Promise<void> {
