@@ -89,6 +89,10 @@ function nameOf(call: Call, item: GradeItem): string {
     return `<span><i class="icon fa ${item.isOutcome ? 'fa-tasks' : 'fa-square-o'} fa-fw"></i>${item.name}</span>`;
 }
 
+/** Teachers may keep the grades of an activity back, but not its outcomes. */
+const isKeptBack = (call: Call, { module }: GradeItem): boolean =>
+    !!module?.settings['keepsGrades'] && !call.site.teaches(call.user, module.course);
+
 /** The values of one row, as the report writes them. */
 function valuesOf(course: Course, reached: number | undefined, max: number, weight: number) {
     const percent = reached === undefined ? undefined : (100 * reached) / max;
@@ -115,6 +119,9 @@ function rowsOf(
 ) {
     const level = `level${depth + 1} ${depth % 2 ? 'leveleven' : 'levelodd'}`;
     const items = category.items.map((item) => {
+        if (isKeptBack(call, item)) {
+            return {};
+        }
         const grade = gradeOf(call, course, userId, item);
         const hidden = item.isHidden ? ' hidden dimmed_text' : '';
 
@@ -240,7 +247,7 @@ export const gradereport_user_get_grade_items = fn(
                         const outcomes = item.module ? outcomesOf(call.site, item.module, userid) : [];
 
                         return [
-                            graded,
+                            ...(isKeptBack(call, item) ? [] : [graded]),
                             ...outcomes.map(({ id, name, number, chosen }) => ({
                                 ...graded,
                                 id: item.id + number * 10_000_000,

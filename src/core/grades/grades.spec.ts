@@ -8,7 +8,7 @@ import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { layOutColumns } from './components/course/columns';
-import { toShownRows } from './components/course/report';
+import { findColumns, toShownRows } from './components/course/report';
 import { CoreGradesProvider } from './providers/grades';
 import { CoreGradesHelperProvider } from './providers/grades-helper';
 import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
@@ -100,6 +100,23 @@ describe('Grades', () => {
             { name: 'feedback', colspan: 1, hiddenPhone: true },
         ]);
         expect(helper.formatGradesTable({ maxdepth: 1, tabledata: [] })).toEqual({ columns: [], rows: [] });
+    });
+
+    it('show letters where there is nothing else, no lines without a name, and no way into a heading', async () => {
+        const cell = (content: string) => ({ content });
+        const heading = { itemname: { id: 'cat_17_2', content: '<i class="icon fa fa-folder"></i>Course' } };
+        const essay = { itemname: { id: 'row_17_2', content: 'Essay' }, lettergrade: cell('B'), feedback: cell('Good.') };
+        const table = helper.formatGradesTable({ maxdepth: 2, tabledata: [heading, {}, essay] });
+        const text = TestBed.inject(CoreTextUtilsProvider);
+        const rows = toShownRows(table, text);
+        expect(rows.map(({ name, row }) => [name, row.id])).toEqual([
+            ['Course', undefined],
+            ['Essay', 17],
+        ]);
+        const layOut = (room: number) => layOutColumns(findColumns(table), rows, (name) => name, room);
+        expect(layOut(74).map(({ name }) => name)).toEqual(['gradeitem', 'lettergrade', 'feedback']);
+        expect(layOut(20).map(({ name }) => name)).toEqual(['gradeitem', 'lettergrade']);
+        expect(rows[1].values.map((value) => value.text)).toEqual(['B', 'Good.']);
     });
 
     it('show with all that there is room for, also in large letters', () => {

@@ -57,6 +57,16 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect(element.textContent).toContain('(telepathy)'));
     });
 
+    it('take no outcome for the grade where that is kept back', async () => {
+        const { id, course } = await tests.getModule('Do you know the tides?');
+        const outcomes = [{ id: 5, name: 'Reads a chart', scale: ['Not yet', 'Well'] }];
+        const getGrade = () => TestBed.inject(AddonModQuizProvider).getGradeFromGradebook(course!, id, true);
+        tests.site.control.changeModule(id, { settings: { outcomes } });
+        await expect(getGrade()).resolves.toMatchObject({ graderaw: 8.5 });
+        tests.site.control.changeModule(id, { settings: { keepsGrades: true } });
+        await expect(getGrade()).rejects.toBeDefined();
+    });
+
     it('open no attempt for those who went elsewhere while it was downloaded', async () => {
         const { controller } = TestBed.inject(TestStack);
         const [page, other] = [TestBed.inject(NAV_PAGE), { name: 'Other', params: {} }];

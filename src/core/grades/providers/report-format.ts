@@ -46,8 +46,7 @@ export class CoreGradesReportFormat {
         const { itemname, leader } = serverRow;
         if (hasContent(itemname)) {
             const classes = itemname.class ?? '';
-            const id = this.getItemId(itemname.id);
-            row.id = Number.isNaN(id) ? undefined : id;
+            row.id = this.getItemId(itemname.id);
             row.colspan = itemname.colspan;
             row.rowspan = leader?.rowspan || 1;
             row.rowclass = (classes.includes('leveleven') ? 'even' : 'odd') + this.getStateClasses(classes);
@@ -113,9 +112,7 @@ export class CoreGradesReportFormat {
 
     /** Gives the empty text for an item that the report does not have. */
     getGradesTableRow(table: Partial<CoreGradesTable>, gradeId: number): CoreGradesFormattedRow | '' {
-        const found = table.tabledata?.find(
-            ({ itemname }) => itemname?.id?.startsWith('row') && this.getItemId(itemname.id) === Number(gradeId),
-        );
+        const found = table.tabledata?.find(({ itemname }) => this.getItemId(itemname?.id) === Number(gradeId));
 
         return found ? this.formatGradeRow(found) : '';
     }
@@ -174,8 +171,11 @@ export class CoreGradesReportFormat {
         return ['hidden', 'dimmed_text'].map((name) => (classes.includes(name) ? ` ${name}` : '')).join('');
     }
 
-    private getItemId(cellId = ''): number {
-        return parseInt(cellId.split('_')[1], 10);
+    /** Headings have the id of their category, which is nothing that can be opened. */
+    private getItemId(cellId = ''): number | undefined {
+        const [, id] = /^row[^_]*_(\d+)/.exec(cellId) ?? [];
+
+        return id ? Number(id) : undefined;
     }
 }
 

@@ -144,7 +144,7 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         siteId?: string,
     ): Promise<CoreGradesModuleGrade> {
         const items = await this.gradebook.getGradeModuleItems(courseId, moduleId, undefined, undefined, siteId, ignoreCache);
-        const item = items.find(({ outcomeid }) => !outcomeid) ?? items[0];
+        const item = items.find(({ itemtype, outcomeid }) => !outcomeid && itemtype !== 'outcome');
         if (!item) {
             throw new CoreError();
         }
