@@ -1,14 +1,14 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 import { LoginType } from '../src/core/login/constants.ts';
-import { addSite, demoPassword, dialog, expect, leaveAccount, logInAs, screen, test } from './support.ts';
+import { addSite, demoPassword, dialog, expect, leaveAccount, logInAs, screen, test, type DemoAccount } from './support.ts';
 
 /** Logs in on the site's own page, in the window that the app has opened. */
-async function logInOnSite(context: BrowserContext, open: () => Promise<void>): Promise<Page> {
+async function logInOnSite(context: BrowserContext, open: () => Promise<void>, username: DemoAccount = 'student'): Promise<Page> {
     const opened = context.waitForEvent('page');
     await open();
     const page = await opened;
-    await page.getByLabel('Username').fill('student');
+    await page.getByLabel('Username').fill(username);
     await page.getByLabel('Password').fill(demoPassword);
 
     return page;
@@ -80,6 +80,29 @@ test('an identity provider leads into the app, and back to the same place after 
             await expect(target).toBeVisible({ timeout: 5000 });
         }).toPass();
     }
+});
+
+test('whoever the browser brings finds nothing open of the account before', async ({ app, context, site }) => {
+    await logInAs(app, site);
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    const entry = `quenlarkapp://link=${site.url}/blog/index.php?entryid=2`;
+    await app.evaluate((url) => window.handleOpenURL!(url), entry);
+    await app.locator('core-comments').first().getByRole('button', { name: 'Comments: 2' }).click();
+    const write = app.getByRole('button', { name: 'Add a comment' });
+    await write.click();
+    const form = screen(app, 'comments-add');
+    await form.getByRole('textbox').fill('Seen from the old piles');
+    site.control.expireTokens('student');
+    await form.getByRole('button', { name: 'Save comment' }).click();
+    await expect(dialog(app)).toContainText('Your session has ended.');
+
+    const page = await logInOnSite(context, () => dialog(app).getByRole('button', { name: 'OK' }).click(), 'teacher');
+    // What is begun while the browser is open.
+    await write.click();
+    await expect(form).toBeVisible();
+    await submit(page);
+    await expect(dialog(app)).toContainText('You are now logged in as Jonas Lindqvist.');
+    await expect(form).toHaveCount(0);
 });
 
 test('an answer that is forged, or comes twice, changes nothing and says why', async ({ app, context, site }) => {

@@ -35,7 +35,8 @@ export class CoreModalRef<Result = unknown> {
 type CorePageResult<Page extends CorePage> =
     CorePageInstance<Page> extends { modal: CoreModalRef<infer Result> | null } ? Result : unknown;
 
-const OVERLAYS = 'ion-loading, ion-alert, ion-action-sheet, ion-popover, ion-modal';
+const MENUS = 'ion-action-sheet, ion-popover';
+const OVERLAYS = `ion-loading, ion-alert, ion-modal, ${MENUS}`;
 
 /** The stack inside each open modal. */
 const stacks = new WeakMap<HTMLElement, NavController>();
@@ -155,16 +156,18 @@ export class CoreModals {
         return true;
     }
 
-    /** Closes every modal without asking its page: what they belong to is no longer there. */
+    /** Closes every modal without asking its page, and every menu: what they belong to is no longer there. */
     async closeAll(): Promise<void> {
-        await Promise.all(
-            [...this.opened].map((modal) => {
+        const menus = document.querySelectorAll<HTMLIonPopoverElement | HTMLIonActionSheetElement>(MENUS);
+        await Promise.all([
+            ...[...menus].map((menu) => menu.dismiss()),
+            ...[...this.opened].map((modal) => {
                 modal.canDismiss = true;
                 modal.animated = false;
 
                 return modal.dismiss();
             }),
-        );
+        ]);
     }
 
     /**

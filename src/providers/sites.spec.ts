@@ -15,7 +15,6 @@ import { CoreFilepoolProvider } from './filepool';
 import { CoreSitesProvider } from './sites';
 import { withOwnAddress } from './sites/identity';
 import { CoreSiteRegistry } from './sites/registry';
-import { CoreDomUtilsProvider } from './utils/dom';
 
 const original = SQLiteDB.prototype.updateRecords;
 
@@ -115,7 +114,14 @@ describe('CoreSitesProvider', () => {
 
     it('keeps accounts apart: two on one site, and one on another', async () => {
         const student = await logIn(school.url);
+        await logIn(school.url);
         const teacher = await logIn(school.url, 'teacher');
+        expect(events.filter((event) => event.startsWith('log'))).toEqual([
+            `login ${student}`,
+            `login ${student}`,
+            `logout ${student}`,
+            `login ${teacher}`,
+        ]);
         const other = await logIn(college.url);
 
         expect(new Set([student, teacher, other]).size).toBe(3);
@@ -491,7 +497,6 @@ describe('CoreSitesProvider', () => {
     });
 
     it('logs out only the account whose site needs a newer app', async () => {
-        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockRejectedValue(undefined);
         const id = await logIn(school.url);
         const other = await logIn(college.url);
 
@@ -502,7 +507,7 @@ describe('CoreSitesProvider', () => {
         school.control.minimumAppVersion('3.10');
         // Whoever hears of it may load the app again, so the token must be gone by then.
         const loggedIn = new Promise<string[]>((resolve) =>
-            TestBed.inject(CoreEventsProvider).on('logout', () => resolve(sites.getLoggedInSitesIds())),
+            TestBed.inject(CoreEventsProvider).on('logout', () => resolve(sites.getLoggedInSitesIds()), id),
         );
         await sites.loadSite(id);
         await expect(loggedIn).resolves.toEqual([other]);

@@ -70,6 +70,8 @@ export class CoreSitesProvider {
     private readonly versions = inject(CoreSiteVersions);
 
     private currentSite?: CoreSite;
+    /** The account of which everyone was told last that it is current. */
+    private announcedId?: string;
     private sessionRestored = false;
 
     constructor() {
@@ -248,7 +250,7 @@ export class CoreSitesProvider {
         // Only now, since a listener of the second may reload the app.
         this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
         if (isCurrent) {
-            this.events.trigger(CoreEventsProvider.LOGOUT, {}, siteId);
+            this.announceLogout(siteId);
         }
     }
 
@@ -310,6 +312,11 @@ export class CoreSitesProvider {
         await this.accounts
             .setCurrentId(siteId)
             .catch((error) => this.logger.error('The current account could not be stored', error));
+        if (this.announcedId && this.announcedId !== siteId) {
+            // A browser may bring somebody else than the one whose session had ended.
+            this.announceLogout(this.announcedId);
+        }
+        this.announcedId = siteId;
         this.events.trigger(CoreEventsProvider.LOGIN, {}, siteId);
     }
 
@@ -328,7 +335,7 @@ export class CoreSitesProvider {
                 ]);
             }
         } finally {
-            this.events.trigger(CoreEventsProvider.LOGOUT, {}, siteId);
+            this.announceLogout(siteId);
         }
     }
 
@@ -533,6 +540,11 @@ export class CoreSitesProvider {
     /** The presets to lay over those of a read. */
     getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
         return getReadingStrategyPreSets(strategy);
+    }
+
+    private announceLogout(siteId?: string): void {
+        this.announcedId = undefined;
+        this.events.trigger(CoreEventsProvider.LOGOUT, {}, siteId);
     }
 
     private askToLogIn(siteId: string, pageName?: string, params?: Record<string, unknown>): false {

@@ -41,17 +41,18 @@ export class CoreSiteUpdateNotice {
 
         // In a browser, the newest edition is the one that the next start fetches.
         const remedy = downloadUrl ? 'core.download' : 'core.updatenow';
-        try {
-            await this.domUtils.showConfirm(
-                this.translate.instant('core.updaterequireddesc', { $a: config.tool_mobile_minimumversion }),
-                this.translate.instant('core.updaterequired'),
-                this.translate.instant(remedy),
-                this.translate.instant(isLoggingOut ? 'core.mainmenu.logout' : 'core.cancel'),
-            );
-        } catch {
-            return;
-        }
+        // Not a question of the account, with which it would close.
+        await this.domUtils.showAlertWithOptions({
+            title: this.translate.instant('core.updaterequired'),
+            message: this.translate.instant('core.updaterequireddesc', { $a: config.tool_mobile_minimumversion }),
+            buttons: [
+                { text: this.translate.instant(isLoggingOut ? 'core.mainmenu.logout' : 'core.cancel'), role: 'cancel' },
+                { text: this.translate.instant(remedy), handler: () => this.update(downloadUrl) },
+            ],
+        });
+    }
 
+    private update(downloadUrl?: string): void {
         if (downloadUrl) {
             this.utils.openInBrowser(downloadUrl);
         } else {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreEventsProvider } from '@providers/events';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
@@ -111,6 +112,16 @@ describe('Dialogs', () => {
         await alert.press('OK', { promptinput: '' });
 
         await expect(prompt).resolves.toBe('');
+    });
+
+    it('lets nobody answer what another account was asked, and leaves notes alone', async () => {
+        const answers = [dom.showConfirm('Complete the course?'), dom.showPrompt('Key')];
+        await dom.showAlert('Title', 'Text');
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOGOUT, {}, 'a');
+        const results = await Promise.allSettled(answers);
+
+        expect(results).toEqual([{ status: 'rejected', reason: expect.any(CoreCanceledError) }, { status: 'rejected' }]);
+        expect(overlays.alerts.map(({ isOpen }) => isOpen).sort()).toEqual([false, false, true]);
     });
 
     it('covers the screen only for work that takes a moment', async () => {

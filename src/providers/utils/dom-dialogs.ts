@@ -2,10 +2,11 @@ import { inject, Injector, SecurityContext, Service } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 import type { AlertButton, ToastOptions } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { ReplaySubject } from 'rxjs';
+import { firstValueFrom, ReplaySubject } from 'rxjs';
 
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { endsWord } from '@singletons/ends-word';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -62,6 +63,7 @@ export class CoreDialogs {
     private readonly toasts = injectLazy(() => import('@ionic/angular/toast-controller').then((m) => m.ToastController));
     private readonly overlays = injectLazy(() => import('@ionic/angular/loading-controller').then((m) => m.LoadingController));
     private readonly browser = inject(DeviceInAppBrowser);
+    private readonly events = inject(CoreEventsProvider);
     private readonly sanitizer = inject(DomSanitizer);
     private readonly translate = inject(TranslateService);
     private readonly injector = inject(Injector);
@@ -112,25 +114,32 @@ export class CoreDialogs {
         return alert;
     }
 
-    /** Shows a question and resolves with the values of its inputs; undefined for a decline, however it was made. */
+    /**
+     * Shows a question and resolves with the values of its inputs; undefined for a decline, however it was made. Nobody else answers
+     * it: it closes with the account.
+     */
     async ask(options: CoreAlertOptions, okText?: string, cancelText?: string): Promise<{ values: unknown } | undefined> {
-        const alert = await this.showAlert({
+        const shown = this.showAlert({
             ...options,
             buttons: [
                 { text: cancelText || this.translate.instant('core.cancel'), role: 'cancel' },
                 { text: okText || this.translate.instant('core.ok'), role: CONFIRM },
             ],
         });
+        const account = this.events.on(CoreEventsProvider.LOGOUT, () => void shown.then((alert) => alert.dismiss()));
+        try {
+            const alert = await shown;
+            // Whoever taps twice wants it done once.
+            if (this.questions.has(alert)) {
+                return undefined;
+            }
+            this.questions.add(alert);
+            const { data, role } = await firstValueFrom(alert.willDismiss);
 
-        // Whoever taps twice wants it done once.
-        if (this.questions.has(alert)) {
-            return undefined;
+            return role === CONFIRM ? { values: data } : undefined;
+        } finally {
+            account.off();
         }
-        this.questions.add(alert);
-
-        return new Promise((resolve) =>
-            alert.willDismiss.subscribe(({ data, role }) => resolve(role === CONFIRM ? { values: data } : undefined)),
-        );
     }
 
     /** Shows an alert whose message is text and nothing else. */

@@ -25,18 +25,9 @@ export class CoreSitePluginsHelperProvider {
 
     /** Tells the login under way from those that were left. */
     private login?: symbol;
-    /** The account whose plug-ins are in the app. */
-    private owner?: string;
 
     constructor() {
-        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
-            if (this.owner && this.owner !== siteId) {
-                // A sign-on in the browser may bring another account than the one that was open.
-                this.appWindow.reload();
-            } else {
-                void this.loadPluginsOf(siteId);
-            }
-        });
+        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => void this.loadPluginsOf(siteId));
         this.events.on(CoreEventsProvider.LOGOUT, () => {
             this.login = undefined;
             if (this.loading.hasSitePluginsLoaded) {
@@ -89,7 +80,6 @@ export class CoreSitePluginsHelperProvider {
             if (!loader || isLeft()) {
                 return;
             }
-            this.owner = siteId;
             const loaded = loader.loadSitePlugins(plugins);
             areKnown = true;
             this.loading.setPluginsFetched();
