@@ -71,7 +71,7 @@ describe('The files of a form that is neither sent nor given up', () => {
                 const file = await TestBed.inject(CoreFileProvider).writeFile(`tmp/${name}`, content);
                 vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValueOnce(file);
                 await attachments().add();
-                await isStored(FILES_ID, name);
+                await isStored(FILES_ID, getPath(files.at(-1)!).slice(1));
             },
             remove: (index: number) => attachments().delete(files[index]),
             giveUp: () =>
