@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
+import { GroupMode } from '@core/course/providers/groups-constants';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
@@ -110,6 +111,29 @@ describe('Databases', () => {
         await submit('delete', (await getBooks()).get('The only one')!.id, '');
         await databases.getDatabaseAccessInformation(Number(instance));
         expect(countCalls('mod_data_get_data_access_information')).toBe(1);
+    });
+
+    it('stay with the group that was chosen while the rights in the one before were read anew', async () => {
+        const name = tests.site.control.findModule(BOOKS);
+        tests.site.control.changeModule(name, { groupmode: GroupMode.visible });
+        const { screen } = await tests.open<AddonModDataIndexComponent>(BOOKS);
+        const databases = TestBed.inject(AddonModDataProvider);
+        const [before, chosen] = [screen['groupId'](), screen['groupInfo']()!.groups.at(-1)!.id];
+        expect(chosen).not.toBe(before);
+        const late = Promise.withResolvers<void>();
+        const read = vi.spyOn(databases, 'getDatabaseAccessInformation').mockImplementation(async (_id, { groupId } = {}) => {
+            if (groupId === before) {
+                await late.promise;
+            }
+
+            return { ...screen['access']()!, canaddentry: groupId === before };
+        });
+        const refreshing = screen['refreshContent']();
+        await vi.waitUntil(() => read.mock.calls.length);
+        await screen['setGroup'](chosen);
+        late.resolve();
+        await refreshing;
+        expect([screen['groupId'](), screen['canAdd']()]).toEqual([chosen, false]);
     });
 
     it('get a new entry once, though the answer was lost', async () => {

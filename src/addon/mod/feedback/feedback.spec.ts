@@ -7,10 +7,12 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModFeedbackFormElement } from './classes/form-element';
 import { AddonModFeedbackIndexComponent } from './components/index/index';
 import { AddonModFeedbackModule } from './feedback.module';
+import { AddonModFeedbackNonRespondentsPage } from './pages/non-respondents/non-respondents';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './providers/feedback';
 import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
 import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
@@ -24,7 +26,7 @@ const TRIP = 'A feedback form';
 const COURSE = 'How is this course for you?';
 
 describe('Questionnaires', () => {
-    const tests = useActivities(AddonModFeedbackModule);
+    const tests = useActivities(AddonModFeedbackModule, TestStackModule);
     const syncNow = () => TestBed.inject(AddonModFeedbackSyncProvider).syncWaiting(tests.siteId);
     const getWaitingPages = async () =>
         (await TestBed.inject(AddonModFeedbackOfflineProvider).getAllFeedbackResponses()).map(({ page }) => page).sort();
@@ -344,6 +346,31 @@ describe('Questionnaires', () => {
             ['AddonModFeedbackRespondentsPage', undefined],
             ['AddonModFeedbackAttemptPage', 7],
         ]);
+    });
+
+    it('count those of the group that was chosen last, though another answer comes later', async () => {
+        const module = await tests.getModule(COURSE);
+        const all = Promise.withResolvers<void>();
+        vi.spyOn(TestBed.inject(AddonModFeedbackProvider), 'getNonRespondents').mockImplementation(
+            async (_id, { groupId = 0 } = {}) => {
+                await (groupId ? undefined : all.promise);
+
+                return { users: [], total: groupId || 200 };
+            },
+        );
+        const fixture = TestBed.createComponent(AddonModFeedbackNonRespondentsPage);
+        Object.entries({ module, courseId: module.course, group: 31 }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['content'].isLoaded());
+        const choosing = page['chooseGroup'](0);
+        await page['chooseGroup'](32);
+        all.resolve();
+        await choosing;
+        await fixture.whenStable();
+        expect((fixture.nativeElement as HTMLElement).querySelector('h2')?.textContent).toContain('32');
     });
 
     it('show those who have answered what everybody did, and keep nothing that was begun', async () => {

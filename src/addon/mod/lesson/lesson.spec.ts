@@ -4,8 +4,10 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceCredentials } from '@device/credentials';
+import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -14,7 +16,7 @@ import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
-import { TestStackModule } from '@testing/stack';
+import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModLessonFeedback } from './classes/feedback';
 import { readButtons, readContents, readQuestion } from './classes/page-html';
@@ -468,6 +470,26 @@ describe('Lessons', () => {
         expect(launches()).toHaveLength(1);
         const finish = tests.site.control.requests().map(({ params }) => params);
         expect(JSON.stringify(finish)).toMatch(/"outoftime":"?1/);
+    });
+
+    it('begin no attempt for those who went elsewhere while it was downloaded', async () => {
+        const { controller } = TestBed.inject(TestStack);
+        const page = TestBed.inject(NAV_PAGE);
+        controller.setShown([page]);
+        const { screen } = await tests.open<AddonModLessonIndexComponent>(NIGHT);
+        const download = Promise.withResolvers<void>();
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'prefetchModule').mockReturnValue(download.promise);
+        const push = vi.spyOn(controller, 'push');
+        const starting = screen['play']();
+        await vi.waitUntil(() => screen['isDownloading']());
+        controller.setShown([page, { name: 'Other', params: {} }]);
+        download.resolve();
+        await starting;
+        expect(push).not.toHaveBeenCalled();
+
+        controller.setShown([page]);
+        await screen['play']();
+        expect(push).toHaveBeenCalledOnce();
     });
 
     it.each([

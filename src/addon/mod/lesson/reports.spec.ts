@@ -102,6 +102,34 @@ describe('Reports of lessons', () => {
         expect(answer.most).toBeLessThan(30);
     });
 
+    it('show the retake that was chosen last, though the one before is still read anew', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { course: courseId, instance: lessonId } = await tests.getModule(LESSON);
+        vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(1, 2));
+        const answer = (retake: number) =>
+            ({ answerpages: [{ title: `Try ${retake}` }], userstats: {} }) as unknown as AddonModLessonUserRetakeResult;
+        const read = vi.spyOn(lessons(), 'getUserRetake').mockImplementation(async (_id, retake) => answer(retake));
+        const fixture = TestBed.createComponent(AddonModLessonUserRetakePage);
+        Object.entries({ lessonId, courseId, userId: 5000 }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['loaded']());
+        expect(page['pages']()[0].title).toBe('Try 1');
+
+        const waiting = Promise.withResolvers<AddonModLessonUserRetakeResult>();
+        read.mockReturnValueOnce(waiting.promise);
+        const refreshing = page['refreshData']();
+        await vi.waitUntil(() => read.mock.calls.length > 1);
+        const select = document.createElement('select');
+        select.add(new Option('1', '0'));
+        await page['changeRetake'](select);
+        waiting.resolve(answer(1));
+        await refreshing;
+        expect([page['selectedRetake'](), page['pages']()[0].title]).toEqual([0, 'Try 0']);
+    });
+
     it('open for a teacher who sees only their own groups, also without a connection', async () => {
         const { control, url } = tests.site;
         const module = await tests.getModule(LESSON);

@@ -163,6 +163,28 @@ describe('The screens of quizzes', () => {
         expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
     });
 
+    it('offer to go on with an attempt that a busy site began only once people had gone back', async () => {
+        const name = 'Do you know the tides?';
+        const { element, module } = await tests.open<AddonModQuizIndexComponent>(name);
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const start = quizzes.startAttempt.bind(quizzes);
+        const busy = Promise.withResolvers<void>();
+        const starting = vi.spyOn(quizzes, 'startAttempt').mockImplementation(async (...args) => {
+            await busy.promise;
+
+            return start(...args);
+        });
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', module.instance);
+        fixture.componentRef.setInput('courseId', module.course);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => starting.mock.calls.length);
+        fixture.destroy();
+        busy.resolve();
+        const getButton = () => element.querySelector('.addon-mod-quiz > ion-button')?.textContent;
+        await vi.waitFor(() => expect(getButton()).toContain('Go on with your attempt'));
+    });
+
     it('save answers on the way until the end that the site knows, also if more time was granted before the start', async () => {
         const name = 'Ten minutes of knots';
         const change = (timelimit: number) =>

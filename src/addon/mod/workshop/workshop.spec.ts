@@ -26,6 +26,7 @@ import type {
     AddonModWorkshopData,
     AddonModWorkshopForm,
     AddonModWorkshopSubmission,
+    AddonModWorkshopReport,
 } from './providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
@@ -377,6 +378,18 @@ describe('Workshops', () => {
         await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(siteId);
         await screen.doRefresh();
         expect(getWorks().find((other) => other.id === work.id)).toEqual({ ...work, gradeover: 0 });
+    });
+
+    it('show the page of the report that was chosen last, also when all is read anew before that has come', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { screen } = await tests.open<AddonModWorkshopIndexComponent>('Numbers in nature');
+        const late = Promise.withResolvers<AddonModWorkshopReport>();
+        vi.spyOn(TestBed.inject(AddonModWorkshopProvider), 'getGradesReport').mockReturnValueOnce(late.promise);
+        const choosing = screen['showReport'](1);
+        await screen['refreshContent']();
+        late.resolve({ grades: [], totalcount: 0 });
+        await choosing;
+        expect(screen['report']()!.page).toBe(1);
     });
 
     it('are downloaded a few works at a time, though a teacher sees hundreds', async () => {

@@ -2,6 +2,7 @@ import { DestroyRef, Directive, effect, ElementRef, inject, input, signal, untra
 
 import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
+import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreReads } from '@navigation/screen';
 import { CorePassingTime } from '@providers/passing-time';
 import { CoreSiteClock } from '@providers/site-clock';
@@ -42,6 +43,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
     /** Sends what users did offline here; `undefined` if nothing is ever kept. */
     protected abstract readonly offlineWork: CoreCourseActivitySyncBaseProvider | undefined;
 
+    protected readonly page = inject(NAV_PAGE, { optional: true });
     private readonly loads = new CoreLoads();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -170,6 +172,13 @@ export abstract class CoreCourseModuleMainActivityComponent<
         const isOnDevice = !this.prefetchStatus() || this.isPrefetched() || this.hasOffline();
 
         return !this.isOnline() && !(isKept && isOnDevice);
+    }
+
+    /** Whether the user has not gone elsewhere while something took its time, nor is about to. */
+    protected async isStillHere(): Promise<boolean> {
+        await this.navCtrl?.settled();
+
+        return !this.isDestroyed && (!this.page || this.navCtrl?.active() === this.page);
     }
 
     @CoreReads()

@@ -1,10 +1,9 @@
-import { Directive, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { computed, Directive, inject, input, linkedSignal, OnInit, Signal, signal } from '@angular/core';
 
-import { CoreListPlace, CorePagedList } from '@classes/paged-list';
+import { CorePagedList } from '@classes/paged-list';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CorePageContent } from '@navigation/page-content';
-import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModFeedbackProvider } from '../providers/feedback';
@@ -15,6 +14,16 @@ import type { AddonModFeedbackGroupOptions } from '../providers/records';
 export interface AddonModFeedbackPeople<Entry> {
     people: Entry[];
     total: number;
+    /** How many of them have no name. */
+    anonymous?: number;
+}
+
+/** The people of one group. */
+interface GroupList<Entry> {
+    groupId: number;
+    list: CorePagedList<Entry>;
+    /** What the site said last of them. */
+    answer: Signal<AddonModFeedbackPeople<Entry> | undefined>;
 }
 
 /** Base of the pages that list people by group, as many at a time as the site gives. */
@@ -27,21 +36,20 @@ export abstract class AddonModFeedbackPeoplePage<
     /** The group that is shown first; 0 for all. */
     readonly group = input<number>();
 
-    protected readonly list = signal<CorePagedList<Entry> | undefined>(undefined);
-    private listedGroup?: number;
     protected readonly selectedGroup = linkedSignal(() => this.group() ?? 0);
     /** By the id of the user. Nobody waits for them to read names. */
     protected readonly pictures = signal<ReadonlyMap<number, string>>(new Map());
-    protected readonly content = new CorePageContent<CoreGroupInfo>(
+    protected readonly content = new CorePageContent<GroupList<Entry> & { groups: CoreGroupInfo }>(
         () => this.read(),
         'core.course.errorgetmodule',
         () => this.invalidate(),
     );
+    protected readonly list = computed(() => this.content.value()?.list);
+    protected readonly total = computed(() => this.content.value()?.answer()?.total ?? 0);
 
     protected readonly feedbacks = inject(AddonModFeedbackProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModFeedbackHelperProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     /** Reads one page of the list. */
@@ -58,15 +66,12 @@ export abstract class AddonModFeedbackPeoplePage<
     }
 
     protected async chooseGroup(group: number): Promise<void> {
-        const before = this.selectedGroup();
         this.selectedGroup.set(group);
-        try {
-            await this.loadGroup(group);
-        } catch (error) {
-            if (this.selectedGroup() === group) {
-                this.selectedGroup.set(before);
-                this.screen.showError(error, 'core.course.errorgetmodule');
-            }
+        await this.content.load();
+        const shown = this.content.value();
+        if (shown && this.selectedGroup() === group) {
+            // If it could not be read, what was listed before still is.
+            this.selectedGroup.set(shown.groupId);
         }
     }
 
@@ -74,31 +79,30 @@ export abstract class AddonModFeedbackPeoplePage<
         return Number(this.module().instance);
     }
 
-    private async read(): Promise<CoreGroupInfo> {
-        const info = await this.groups.getActivityGroupInfo(this.module().id, false, undefined, this.siteId);
-        this.selectedGroup.set(this.groups.validateGroupId(this.selectedGroup(), info));
-        await this.loadGroup(this.selectedGroup());
-
-        return info;
-    }
-
     /** What was shown before stays until the others are there. */
-    private async loadGroup(group: number): Promise<void> {
-        const shown = this.listedGroup === group ? this.list() : undefined;
-        const list = shown ?? new CorePagedList<Entry>((place) => this.readPart(place, group), this.getId);
-        await list.load();
-        if (this.selectedGroup() === group) {
-            this.listedGroup = group;
-            this.list.set(list);
-        }
+    private async read(): Promise<GroupList<Entry> & { groups: CoreGroupInfo }> {
+        const groups = await this.groups.getActivityGroupInfo(this.module().id, false, undefined, this.siteId);
+        const groupId = this.groups.validateGroupId(this.selectedGroup(), groups);
+        this.selectedGroup.set(groupId);
+        const shown = this.content.value();
+        const people = shown?.groupId === groupId ? shown : this.createList(groupId);
+        await people.list.load();
+
+        return { ...people, groups };
     }
 
-    private async readPart({ page, from }: CoreListPlace, groupId: number) {
-        const options = { cmId: this.module().id, groupId, page, siteId: this.siteId };
-        const { people, total } = await this.readPeople(this.getFeedbackId(), options);
-        void this.addPictures(people);
+    private createList(groupId: number): GroupList<Entry> {
+        const answer = signal<AddonModFeedbackPeople<Entry> | undefined>(undefined);
+        const list = new CorePagedList<Entry>(async ({ page, from }) => {
+            const options = { cmId: this.module().id, groupId, page, siteId: this.siteId };
+            const found = await this.readPeople(this.getFeedbackId(), options);
+            answer.set(found);
+            void this.addPictures(found.people);
 
-        return { entries: people, canLoadMore: from + people.length < total };
+            return { entries: found.people, canLoadMore: from + found.people.length < found.total };
+        }, this.getId);
+
+        return { groupId, list, answer };
     }
 
     private async addPictures(people: Entry[]): Promise<void> {

@@ -9,7 +9,7 @@ import { CoreSiteClock } from '@providers/site-clock';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
-import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -122,7 +122,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             : (this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted') as string);
     });
 
-    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
+    private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.groupId);
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();

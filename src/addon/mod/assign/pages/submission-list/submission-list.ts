@@ -30,7 +30,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -121,7 +121,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private submissions: AddonModAssignSubmission[] = [];
     /** Ids of those that say themselves that they have changed since they were graded. */
     private changed: ReadonlySet<number> = new Set();
-    private readonly shownGroup = new CoreCourseShownGroup(this.shownGroupId);
+    private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.shownGroupId);
 
     async ngOnInit(): Promise<void> {
         const userId = this.sites.getCurrentSiteUserId();
@@ -219,7 +219,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         }
     }
 
-    @CoreReads()
     private loadRows(): Promise<void> {
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
 

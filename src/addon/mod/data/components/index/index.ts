@@ -15,6 +15,7 @@ import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreModals } from '@navigation/modals';
+import { CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { toParts } from '@providers/utils/promises';
 
@@ -134,14 +135,22 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             this.groups.getActivityGroupInfo(database.coursemodule, true, undefined, this.siteId),
             this.databases.getFields(database.id, options),
         ]);
-        const groupId = Number(this.groups.validateGroupId(this.groupId(), groupInfo));
-        const access = await this.databases.getDatabaseAccessInformation(database.id, { groupId, ...options });
+        const findGroup = () => Number(this.groups.validateGroupId(this.groupId(), groupInfo));
+        let groupId: number;
+        let access: AddonModDataAccessInfo;
+        do {
+            groupId = findGroup();
+            access = await this.databases.getDatabaseAccessInformation(database.id, { groupId, ...options });
+            // Another one may have been chosen meanwhile.
+        } while (groupId !== findGroup());
         this.database = database;
         this.groupId.set(groupId);
         this.fields.set(fields);
         await Promise.all([this.list.load(), this.loadTemplate(access)]);
         this.groupInfo.set(access.timeavailable ? groupInfo : undefined);
-        this.access.set(access);
+        if (groupId === this.groupId()) {
+            this.access.set(access);
+        }
     }
 
     protected override getOpening({ timeavailablefrom }: AddonModDataDatabase): number | undefined {
@@ -194,6 +203,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     /** Shows what is looked for, or another group. If that does not come, all stays as it was. */
+    @CoreReads()
     private async showList({ search = this.search(), groupId = this.groupId() }): Promise<void> {
         if (!this.isListing()) {
             this.shownBefore = { search: this.search(), groupId: this.groupId() };

@@ -12,7 +12,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
-import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -94,7 +94,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     protected readonly opens = computed(() => this.activity()!.timeopen > this.now());
     protected readonly closes = computed(() => this.activity()!.timeclose > this.now());
 
-    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
+    private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.groupId);
 
     override async ngOnInit(): Promise<void> {
         this.screen.on(AddonModFeedbackProvider.FORM_SUBMITTED, ({ feedbackId, tab, offline }) => {

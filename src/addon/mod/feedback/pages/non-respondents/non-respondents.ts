@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -34,7 +34,6 @@ import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSNonRespondent } fr
     ],
 })
 export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackWSNonRespondent> {
-    protected readonly total = signal(0);
     protected readonly getId = ({ userid }: AddonModFeedbackWSNonRespondent): number => userid;
 
     protected async readPeople(
@@ -42,7 +41,6 @@ export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackPeoplePa
         options: AddonModFeedbackGroupOptions,
     ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSNonRespondent>> {
         const { users, total } = await this.feedbacks.getNonRespondents(feedbackId, options);
-        this.total.set(total);
 
         return { people: users, total };
     }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -58,14 +58,13 @@ import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSAttempt } from '..
 export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackWSAttempt> {
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
-    protected readonly totals = signal({ named: 0, anonymous: 0 });
     /** People with names first, then the anonymous ones. */
     protected readonly kinds = computed(() => {
         const entries = this.list()?.entries() ?? [];
-        const { named, anonymous } = this.totals();
+        const anonymous = this.content.value()?.answer()?.anonymous ?? 0;
 
         return [
-            { title: 'responsescount', total: named, entries: entries.filter(({ userid }) => userid) },
+            { title: 'responsescount', total: this.total() - anonymous, entries: entries.filter(({ userid }) => userid) },
             { title: 'anonymous_entries', total: anonymous, entries: entries.filter(({ userid }) => !userid) },
         ].filter(({ total }) => total);
     });
@@ -97,8 +96,7 @@ export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<
     ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSAttempt>> {
         const answer = await this.feedbacks.getResponsesAnalysis(feedbackId, options);
         const { attempts, totalattempts: named, anonattempts, totalanonattempts: anonymous } = answer;
-        this.totals.set({ named, anonymous });
 
-        return { people: [...attempts, ...anonattempts], total: named + anonymous };
+        return { people: [...attempts, ...anonattempts], total: named + anonymous, anonymous };
     }
 }

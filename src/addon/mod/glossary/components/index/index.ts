@@ -261,7 +261,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     private createList(read: (place: CoreListPlace) => Promise<CoreListPart<AddonModGlossaryEntry>>): Entries {
         return new CorePagedList(async (place) => {
-            const { entries, canLoadMore } = await read(place);
+            const { entries, canLoadMore } = await this.screen.reader.read(() => read(place));
 
             return { entries: entries.map((entry) => this.glossaries.summarize(entry)), canLoadMore };
         }, getKey);

@@ -167,7 +167,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected async play(pageId = 0): Promise<void> {
-        if (!this.isDownloading() && (await this.makePlayableOffline())) {
+        if (!this.isDownloading() && (await this.makePlayableOffline()) && (await this.isStillHere())) {
             await this.openPlayer({ pageId: pageId || undefined });
         }
     }

@@ -20,7 +20,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import type { CoreUserBasicData } from '@core/user/providers/records';
@@ -76,7 +76,7 @@ export class AddonModLessonReportsComponent {
     private readonly groups = inject(CoreGroupsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly nav = inject(NavController, { optional: true });
-    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
+    private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.groupId);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);

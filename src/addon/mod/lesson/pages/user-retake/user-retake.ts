@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -12,6 +12,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -84,6 +85,9 @@ export class AddonModLessonUserRetakePage implements OnInit {
     protected readonly student = signal<Student | undefined>(undefined);
     protected readonly selectedRetake = signal<number | undefined>(undefined);
     protected readonly pages = signal<ReportPage[]>([]);
+    private readonly shownRetake = new CoreCourseShownChoice(this.screen, this.selectedRetake);
+    /** Whether another retake is on its way. */
+    protected readonly isChanging = computed(() => !!this.student() && this.selectedRetake() !== this.shownRetake.shown());
     /** What the retake came to, if it was finished. */
     protected readonly facts = signal<string[]>([]);
 
@@ -119,7 +123,10 @@ export class AddonModLessonUserRetakePage implements OnInit {
             const student = await this.readStudent(lesson);
             const wanted = this.selectedRetake() ?? this.retake();
             const isThere = student.retakes.some((retake) => retake.try === wanted);
-            await this.setRetake(lesson, student, isThere ? wanted! : student.retakes.at(-1)!.try);
+            this.selectedRetake.set(isThere ? wanted : student.retakes.at(-1)!.try);
+            await this.loadRetake(lesson, student);
+            this.lesson.set(lesson);
+            this.student.set(student);
             this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'Error getting data.', !!this.student());
@@ -129,9 +136,9 @@ export class AddonModLessonUserRetakePage implements OnInit {
     }
 
     protected async changeRetake(select: HTMLSelectElement): Promise<void> {
-        this.loaded.set(false);
+        this.selectedRetake.set(Number(select.value));
         try {
-            await this.setRetake(this.lesson()!, this.student()!, Number(select.value));
+            await this.loadRetake(this.lesson()!, this.student()!);
         } catch (error) {
             select.value = String(this.selectedRetake());
             const isAnswer = this.utils.isWebServiceError(error);
@@ -139,32 +146,32 @@ export class AddonModLessonUserRetakePage implements OnInit {
                 isAnswer ? error : this.utils.addDataNotDownloadedError(error as Error),
                 'Error getting attempt.',
             );
-        } finally {
-            this.loaded.set(true);
         }
     }
 
-    private async setRetake(lesson: AddonModLessonLessonRecord, student: Student, number: number): Promise<void> {
+    private loadRetake(lesson: AddonModLessonLessonRecord, student: Student): Promise<void> {
         const options = { cmId: lesson.coursemodule, siteId: this.siteId, userId: student.id };
-        const { answerpages, completed, userstats } = await this.lessons.getUserRetake(lesson.id, number, options);
-        const grade = this.write(userstats.grade ?? 0);
-        const facts = [
-            this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
-            this.translate.instant('addon.mod_lesson.timetaken', { $a: this.time.formatTime(userstats.timetotake ?? 0) }),
-        ];
-        this.lesson.set(lesson);
-        this.student.set(student);
-        this.selectedRetake.set(number);
-        this.facts.set(completed === -1 ? [] : facts);
-        this.pages.set(
-            answerpages.map((page) => ({
-                ...page,
-                isQuestion: answerPageIsQuestion(page),
-                answers: (page.answerdata?.answers ?? []).map(([answer, statistic]) => ({
-                    answer: readAnswer(answer ?? ''),
-                    statistic: statistic ?? '',
-                })),
-            })),
+
+        return this.shownRetake.load(
+            (number) => this.lessons.getUserRetake(lesson.id, number!, options),
+            ({ answerpages, completed, userstats }) => {
+                const grade = this.write(userstats.grade ?? 0);
+                const facts = [
+                    this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
+                    this.translate.instant('addon.mod_lesson.timetaken', { $a: this.time.formatTime(userstats.timetotake ?? 0) }),
+                ];
+                this.facts.set(completed === -1 ? [] : facts);
+                this.pages.set(
+                    answerpages.map((page) => ({
+                        ...page,
+                        isQuestion: answerPageIsQuestion(page),
+                        answers: (page.answerdata?.answers ?? []).map(([answer, statistic]) => ({
+                            answer: readAnswer(answer ?? ''),
+                            statistic: statistic ?? '',
+                        })),
+                    })),
+                );
+            },
         );
     }
 

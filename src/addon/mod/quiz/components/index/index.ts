@@ -12,7 +12,6 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -53,7 +52,6 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly injector = inject(Injector);
-    private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly questionTypes = inject(CoreQuestionDelegate);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly results = inject(AddonModQuizResultReader);
@@ -269,12 +267,5 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             const quizId = Number(module.instance);
             void this.navCtrl?.push('AddonModQuizReviewPage', { quizId, courseId: this.courseId(), attemptId });
         }
-    }
-
-    /** Whether the user has not gone elsewhere while something took its time, nor is about to. */
-    private async isStillHere(): Promise<boolean> {
-        await this.navCtrl?.settled();
-
-        return !this.isDestroyed && (!this.page || this.navCtrl?.active() === this.page);
     }
 }

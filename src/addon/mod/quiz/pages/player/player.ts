@@ -28,7 +28,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import type { CoreQuestionField } from '@core/question/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -234,6 +234,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.quiz.set(quiz);
             const { access, page, play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
             const { attempt } = play;
+            if (this.screen.isGone) {
+                // The clock of an attempt that began just now runs all the same.
+                this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: quiz.coursemodule, isSent: true }, this.siteId);
+            }
             this.play.set(play);
             this.rules.set(rules);
             const [{ endtime }] = await Promise.all([

@@ -11,7 +11,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
-import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreNamePipe } from '@pipes/name';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
@@ -81,7 +80,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     private readonly downloads = inject(AddonModScormPrefetchHandler);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly opener = inject(AddonModScormHelperProvider);
-    private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly scorms = inject(AddonModScormProvider);
     protected readonly records = this.scorms.records;
     protected readonly offlineWork = inject(AddonModScormSyncProvider);
@@ -340,13 +338,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         if (module) {
             this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
         }
-    }
-
-    /** Whether the user has not gone elsewhere while something took its time, nor is about to. */
-    private async isStillHere(): Promise<boolean> {
-        await this.navCtrl?.settled();
-
-        return !this.isDestroyed && (!this.page || this.navCtrl?.active() === this.page);
     }
 }
 

@@ -16,7 +16,6 @@ import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagItem, CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreNamePipe } from '@pipes/name';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 
@@ -79,7 +78,6 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly groups = inject(CoreGroupsProvider);
     private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModWikiOfflineProvider);
-    private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly subwikiList = inject(AddonModWikiSubwikiList);
     private readonly wikis = inject(AddonModWikiProvider);
     protected readonly records = this.wikis.records;

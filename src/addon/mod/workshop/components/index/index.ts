@@ -5,7 +5,7 @@ import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
-import { CoreCourseShownGroup } from '@core/activity/classes/shown-group';
+import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -72,7 +72,8 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     protected readonly work = signal<AddonModWorkshopWork | undefined>(undefined);
     protected readonly report = signal<Report | undefined>(undefined);
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
-    protected readonly groupId = linkedSignal(() => this.group() ?? 0);
+    /** The part of the report that is shown, or on its way. */
+    protected readonly part = linkedSignal(() => ({ groupId: this.group() ?? 0, page: 0 }));
     /** What the user has to assess; nothing for who assesses nothing. */
     protected readonly assessments = signal<AddonModWorkshopOwnAssessment[] | undefined>(undefined);
     protected readonly userGrades = signal<AddonModWorkshopGrades | undefined>(undefined);
@@ -104,7 +105,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
     /** Where the workshop was when what is shown was read. */
     private stage = '';
-    private readonly shownGroup = new CoreCourseShownGroup(this.groupId);
+    private readonly shownPart = new CoreCourseShownChoice(this.screen, this.part);
 
     constructor() {
         super();
@@ -164,10 +165,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     }
 
     /** Shows another page of the report, or that of another group. */
-    protected async showReport(page: number, groupId = this.groupId()): Promise<void> {
-        this.groupId.set(groupId);
+    protected async showReport(page: number, groupId = this.part().groupId): Promise<void> {
+        this.part.set({ groupId, page });
         try {
-            await this.updateReport(this.activity()!, page);
+            await this.updateReport(this.activity()!);
         } catch (error) {
             this.screen.showError(error, this.fetchContentDefaultError);
         }
@@ -253,15 +254,15 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private async loadReport(workshop: AddonModWorkshopData): Promise<void> {
         const info = await this.groups.getActivityGroupInfo(workshop.coursemodule, false, undefined, this.siteId);
         this.groupInfo.set(info);
-        this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
-        await this.updateReport(workshop, this.report()?.page ?? 0);
+        this.part.update(({ groupId, page }) => ({ groupId: this.groups.validateGroupId(groupId, info), page }));
+        await this.updateReport(workshop);
     }
 
-    private updateReport(workshop: AddonModWorkshopData, page: number): Promise<void> {
+    private updateReport(workshop: AddonModWorkshopData): Promise<void> {
         const { id, coursemodule: cmId } = workshop;
 
-        return this.shownGroup.load(
-            async (groupId) => {
+        return this.shownPart.load(
+            async ({ groupId, page }) => {
                 const options = { groupId, page, cmId, siteId: this.siteId };
                 const { grades, totalcount } = await this.workshops.getGradesReport(id, options);
                 const works = grades.map((row) => this.applyOwnChanges(rowToWork(row, workshop)));

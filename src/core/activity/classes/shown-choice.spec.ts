@@ -1,12 +1,14 @@
 import { signal } from '@angular/core';
 
-import { CoreCourseShownGroup } from './shown-group';
+import { CoreSiteReader } from '@providers/site/reader';
 
-describe('The group that a screen shows', () => {
+import { CoreCourseShownChoice } from './shown-choice';
+
+describe('The choice that a screen shows', () => {
     it('is the last one that could be loaded, however many were chosen since', async () => {
         const chosen = signal(0);
         const shown: string[] = [];
-        const group = new CoreCourseShownGroup(chosen);
+        const group = new CoreCourseShownChoice({ reader: new CoreSiteReader() }, chosen);
         const load = (id: number, answer: Promise<string>) => {
             chosen.set(id);
 
