@@ -4,6 +4,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { endFrame } from '@singletons/frame-floods';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -67,6 +68,17 @@ describe('CoreIframeComponent', () => {
         started.resolve({ dispose });
 
         await vi.waitFor(() => expect(dispose).toHaveBeenCalledOnce());
+    });
+
+    it('opens a page again that was ended because it flooded the app', async () => {
+        const { fixture, frame } = await create({ src: 'https://other.example/' });
+        endFrame(frame!);
+        fixture.detectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        element.querySelector<HTMLElement>('.core-iframe-again')!.click();
+        fixture.detectChanges();
+        expect(element.querySelector('iframe')?.src).toBe('https://other.example/');
+        expect(element.querySelector('.core-iframe-again')).toBeNull();
     });
 
     it('covers a page of the web until it has loaded, or long enough', async () => {

@@ -168,7 +168,7 @@ export class CoreIframeComponent implements OnDestroy {
         const isPlayed =
             typeof shown !== 'string' || this.player.isPlayable(shown) || (!!this.packageInterface() && isStoredFileUrl(shown));
         const address = isPlayed ? undefined : shown;
-        if (this.frame && address && !this.played) {
+        if (this.frame?.isConnected && address && !this.played) {
             setAddress(this.frame, address);
 
             return;
