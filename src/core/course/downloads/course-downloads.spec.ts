@@ -149,6 +149,12 @@ describe('Downloading a course', () => {
         await expect(broken).rejects.toMatchObject({ message: 'Broken' });
         expect(data).toEqual(before);
 
+        vi.spyOn(courses, 'setCourseStatus').mockRejectedValueOnce(new Error('Full'));
+        const full = helper.confirmAndPrefetchCourse(data, course);
+        await (await overlays.nextAlert()).press('OK');
+        await expect(full).rejects.toMatchObject({ message: 'Full' });
+        expect(data).toEqual(before);
+
         const accepted = helper.confirmAndPrefetchCourse(data, course);
         await (await overlays.nextAlert()).press('OK');
         expect(await accepted).toBe(true);
@@ -169,6 +175,10 @@ describe('Downloading a course', () => {
         const sections = await readSections();
         const statuses: string[] = [];
         TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.COURSE_STATUS_CHANGED, ({ status }) => statuses.push(status));
+        const running = new Map<number, boolean>();
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.SECTION_STATUS_CHANGED, ({ sectionId }) =>
+            running.set(sectionId, delegate.isBeingDownloaded(`Section-${sectionId}`, siteId)),
+        );
         demo.control.fail('error500', 'picture-55.svg', 1);
 
         const run = download(sections);
@@ -185,6 +195,8 @@ describe('Downloading a course', () => {
             NOT_DOWNLOADED,
         ]);
         expect(sections.some(({ isDownloading, total }) => isDownloading || total)).toBe(false);
+        // So does a screen that has loaded them anew meanwhile.
+        expect(new Set(running.values())).toEqual(new Set([false]));
 
         demo.control.forgetRequests();
         await download(sections);

@@ -106,18 +106,18 @@ export class CoreCourseDownloads {
         const { prefetchCourseIcon, title } = data;
         Object.assign(data, { downloadSucceeded: false, prefetchCourseIcon: 'spinner', title: 'core.downloading' });
 
-        let parts: CoreCourseParts;
         try {
             const sections = given.sections ?? (await this.getSections(course.id, siteId));
             await this.sectionDownloads.confirmSize(course.id, undefined, sections, true, siteId);
-            parts = await this.getParts(course, { ...given, sections }, siteId);
+            // From here on the course's status tells the screens how things stand.
+            await this.prefetch(course, await this.getParts(course, { ...given, sections }, siteId), siteId);
         } catch (error) {
-            Object.assign(data, { prefetchCourseIcon, title });
+            // A full device may have no room even for that status.
+            if (data.title === 'core.downloading') {
+                Object.assign(data, { prefetchCourseIcon, title });
+            }
             throw error;
         }
-
-        // From here on the course's status tells the screens how things stand.
-        await this.prefetch(course, parts, siteId);
         data.downloadSucceeded = true;
 
         return true;

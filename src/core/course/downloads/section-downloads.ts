@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { trackProperties } from '@classes/tracked-record';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
@@ -36,6 +37,7 @@ export function getDownloadProgress(sections: CoreCourseSection[]): number | und
 export class CoreCourseSectionDownloads {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly utils = inject(CoreUtilsProvider);
@@ -219,6 +221,10 @@ export class CoreCourseSectionDownloads {
             await this.prefetchIfNeeded(section, courseId, siteId);
         } finally {
             ({ status } = await this.calculateStatus(section, courseId, false, false, siteId));
+            if (status !== CoreConstants.DOWNLOADING) {
+                // A screen that has loaded the course anew meanwhile shows another record of the section.
+                this.events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { courseId, sectionId: section.id }, siteId);
+            }
         }
 
         return status;
