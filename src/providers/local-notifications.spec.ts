@@ -92,6 +92,22 @@ describe('CoreLocalNotificationsProvider', () => {
         expect(shown).toEqual(['a1', 'a1']);
     });
 
+    it('shows what came due while the device slept as soon as it is awake, or people look at the page', async () => {
+        const scheduled = vi.fn();
+        device.on('schedule').subscribe(scheduled);
+        await remind(1, Date.now() + 20 * DAY);
+        await remind(2, Date.now() + 21 * DAY);
+        await pass(0);
+        vi.setSystemTime(Date.now() + 20 * DAY);
+        await pass(60000);
+        expect(shown).toEqual(['a1']);
+
+        vi.setSystemTime(Date.now() + DAY);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await pass(0);
+        expect([shown, scheduled.mock.calls.length]).toEqual([['a1', 'a2'], 2]);
+    });
+
     it('shows after a restart of the desktop app what came due a moment ago, and nothing twice', async () => {
         const minutes = (count: number) => Date.now() - count * 60000;
         const rows = [

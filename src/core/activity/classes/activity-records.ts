@@ -81,7 +81,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     }
 
     /** That of a course module. */
-    get(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<T> {
+    get(courseId: number, moduleId: number, options?: CoreCourseActivityReadOptions): Promise<T> {
         return this.find(courseId, 'coursemodule', moduleId, options);
     }
 
@@ -89,7 +89,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
      * The first one in which a field has this value; ids may be given as texts. That the site has none is a refusal: work for an
      * activity that is hidden or deleted, or whose course the user has left, would wait for ever.
      */
-    async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
+    async find(courseId: number, field: keyof T, value: unknown, options: CoreCourseActivityReadOptions = {}): Promise<T> {
         const { OnlyCache, OnlyNetwork } = CoreSitesReadingStrategy;
         const search = async (readingStrategy = options.readingStrategy): Promise<T | undefined> => {
             const records = await this.readings.read(
@@ -113,18 +113,15 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     }
 
     /** Those of a course. */
-    async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<T[]> {
-        const { method, list, component } = this.source;
+    async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<T[]> {
+        const { method, list } = this.source;
         const site = await this.sites.getSite(options.siteId);
         const answer = await site.read<Record<string, CoreCourseActivityRecord[]>>(
             method,
             { courseids: [courseId] },
             {
-                cacheKey: this.getCourseKey(courseId),
-                updateFrequency: CoreSite.FREQUENCY_RARELY,
-                component,
+                ...this.getCoursePreSets(courseId, options),
                 shape: { [list]: [{ id: 0, coursemodule: 0 }] },
-                ...this.sites.getReadingStrategyPreSets(options.readingStrategy),
             },
         );
         const records = answer[list] as T[];
@@ -216,6 +213,19 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     /** The same for other views, such as that of a part of the activity. */
     logView(method: string, params: Record<string, unknown>, id: number, name?: string, siteId?: string): Promise<void> {
         return this.logHelper.logSingle(method, params, this.component, id, name, this.type, {}, siteId);
+    }
+
+    /** How the records of a course are read. */
+    protected getCoursePreSets(
+        courseId: number,
+        { readingStrategy, updateFrequency = CoreSite.FREQUENCY_RARELY }: CoreCourseActivityReadOptions,
+    ): CoreSiteWSPreSets {
+        return {
+            cacheKey: this.getCourseKey(courseId),
+            updateFrequency,
+            component: this.component,
+            ...this.sites.getReadingStrategyPreSets(readingStrategy),
+        };
     }
 
     /** The key under which the records of a course are stored. */

@@ -4,7 +4,9 @@ import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreReads } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
 import { CorePassingTime } from '@providers/passing-time';
+import { CoreSite } from '@providers/site';
 import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
@@ -45,6 +47,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     protected readonly page = inject(NAV_PAGE, { optional: true });
     private readonly loads = new CoreLoads();
+    /** The record as it was read last. */
+    private record = '';
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly destroyRef = inject(DestroyRef);
@@ -74,6 +78,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             siteId,
         );
         await super.ngOnInit();
+        void this.utils.ignoreErrors(this.checkRecord());
     }
 
     /** The options for what is read of the activity on screen. */
@@ -145,6 +150,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
         }
         const load = this.loads.begin();
         const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
+        this.record = JSON.stringify(activity);
         await this.findOfflineWork();
         await this.loadActivity(activity, refresh);
 
@@ -154,6 +160,22 @@ export abstract class CoreCourseModuleMainActivityComponent<
         if (!this.loads.show(load)) {
             // This one took longer than a newer one, and took its place. What that brought is stored by now.
             await this.fetchContent(refresh);
+        }
+    }
+
+    /** Stored records serve for hours, in which a deadline may have been moved. Nobody waits for this. */
+    protected async checkRecord(): Promise<void> {
+        const { component, siteId } = this;
+        const componentId = this.module()?.id;
+        if (!componentId || !this.activity()) {
+            return;
+        }
+        const record = await this.records.get(this.courseId(), componentId, {
+            siteId,
+            updateFrequency: CoreSite.FREQUENCY_USUALLY,
+        });
+        if (JSON.stringify(record) !== this.record) {
+            this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component, componentId }, siteId);
         }
     }
 

@@ -16,9 +16,10 @@ import { completeNotification, getTriggerTime } from './notification-properties'
 import { SystemNotices } from './system-notices';
 
 const TABLE = 'desktop_local_notifications';
-const DAY = 86400000;
-/** Timers cannot be set for much longer. */
-const MAX_DAYS = 15;
+/** What was to be shown so long ago is scheduled without ever being shown. */
+const MAX_AGE = 16 * 86400000;
+/** A sleeping device holds its timers, but not its clock: so none runs for longer. */
+const MAX_WAIT = 60000;
 /** What is overdue by more than this is not worth showing any more. */
 const MAX_DELAY = 3600000;
 
@@ -51,7 +52,8 @@ interface StoredNotification {
 
 interface ScheduledNotification {
     notification: DeviceLocalNotification;
-    timer?: ReturnType<typeof setTimeout>;
+    /** When it is to be shown; nothing once it was. */
+    time?: number;
 }
 
 /** Shows notifications through the browser, when their time comes while the app is open. */
@@ -67,10 +69,12 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
     private readonly scheduled = new Map<number, ScheduledNotification>();
     private readonly triggered = new Map<number, DeviceLocalNotification>();
     private readonly events = new Map<DeviceLocalNotificationEvent, Subject<DeviceLocalNotification>>();
+    private timer?: ReturnType<typeof setTimeout>;
 
     constructor() {
         super();
         this.notices.clicked.subscribe((id) => void this.click(id));
+        document.addEventListener('visibilitychange', () => this.showDue());
         const { opening } = this.notices;
         if (opening !== undefined) {
             void this.init.ready().then(() => this.click(opening));
@@ -158,28 +162,33 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
 
         for (const notification of [notifications].flat().map(completeNotification)) {
             this.cancelNotification(notification.id);
-            this.scheduled.set(notification.id, { notification });
+            const time = getTriggerTime(notification);
+            const isTooOld = time <= Date.now() - MAX_AGE;
+            this.scheduled.set(notification.id, { notification, time: isTooOld ? undefined : time });
             this.store(notification, false);
-            this.setTimer(notification, getTriggerTime(notification), event);
+            if (!isTooOld) {
+                this.getEvent(event).next(notification);
+            }
+        }
+        this.waitForNext();
+    }
+
+    private waitForNext(): void {
+        clearTimeout(this.timer);
+        const next = Math.min(...[...this.scheduled.values()].map(({ time = Infinity }) => time));
+        if (next < Infinity) {
+            this.timer = setTimeout(() => this.showDue(), Math.min(Math.max(next - Date.now(), 0), MAX_WAIT));
         }
     }
 
-    private setTimer(notification: DeviceLocalNotification, time: number, event: DeviceLocalNotificationEvent): void {
-        const entry = this.scheduled.get(notification.id);
-        const days = Math.trunc((time - Date.now()) / DAY);
-        if (!entry || days < -MAX_DAYS) {
-            return;
+    private showDue(): void {
+        for (const entry of this.scheduled.values()) {
+            if (entry.time !== undefined && entry.time <= Date.now()) {
+                entry.time = undefined;
+                this.trigger(entry.notification);
+            }
         }
-
-        if (days > MAX_DAYS) {
-            // The app may stay open until then.
-            entry.timer = setTimeout(() => this.setTimer(notification, time, event), DAY);
-
-            return;
-        }
-
-        entry.timer = setTimeout(() => this.trigger(notification), Math.max(time - Date.now(), 0));
-        this.getEvent(event).next(notification);
+        this.waitForNext();
     }
 
     private trigger(notification: DeviceLocalNotification): void {
@@ -197,7 +206,6 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
             return;
         }
 
-        clearTimeout(entry.timer);
         this.scheduled.delete(id);
         if (this.triggered.delete(id)) {
             this.notices.close(id).catch(() => undefined);

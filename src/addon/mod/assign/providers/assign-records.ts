@@ -1,9 +1,7 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
-import { CoreSite } from '@providers/site';
+import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreActivityWSOptions } from '@providers/sites/records';
 
 import type { AddonModAssignAssign } from './records';
 
@@ -21,18 +19,15 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
         super({ type: 'assign', component, method: GET_ASSIGNMENTS, list: '' });
     }
 
-    override async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<AddonModAssignAssign[]> {
+    override async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<AddonModAssignAssign[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const read = (more: object) =>
             site.read<Answer>(
                 GET_ASSIGNMENTS,
                 { courseids: [courseId], ...more },
                 {
-                    cacheKey: this.getCourseKey(courseId),
-                    updateFrequency: CoreSite.FREQUENCY_RARELY,
-                    component: this.component,
+                    ...this.getCoursePreSets(courseId, options),
                     shape: { courses: [{ assignments: [{ id: 0, cmid: 0 }] }] },
-                    ...this.siteRegistry.getReadingStrategyPreSets(options.readingStrategy),
                 },
             );
         // Older sites do not know the parameter, and older answers were stored without it.
@@ -45,7 +40,7 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
         }));
     }
 
-    override get(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignAssign> {
+    override get(courseId: number, moduleId: number, options?: CoreCourseActivityReadOptions): Promise<AddonModAssignAssign> {
         return this.find(courseId, 'cmid', moduleId, options);
     }
 }

@@ -1,9 +1,7 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
-import { CoreSite } from '@providers/site';
+import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { AddonModForumData } from './records';
 
@@ -15,17 +13,14 @@ export class AddonModForumRecords extends CoreCourseActivityRecords<AddonModForu
         super({ type: 'forum', component, method: 'mod_forum_get_forums_by_courses', list: '' });
     }
 
-    override async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<AddonModForumData[]> {
+    override async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<AddonModForumData[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const forums = await site.read<AddonModForumData[]>(
             'mod_forum_get_forums_by_courses',
             { courseids: [courseId] },
             {
-                cacheKey: this.getCourseKey(courseId),
-                updateFrequency: CoreSite.FREQUENCY_RARELY,
-                component: this.component,
+                ...this.getCoursePreSets(courseId, options),
                 shape: [{ id: 0, cmid: 0, type: '' }],
-                ...this.siteRegistry.getReadingStrategyPreSets(options.readingStrategy),
             },
         );
 

@@ -114,11 +114,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.utils.ignoreErrors(this.checkStage());
-    }
-
     protected async loadActivity(workshop: AddonModWorkshopData): Promise<void> {
         const { id, coursemodule, phase } = workshop;
         const options = { cmId: coursemodule, siteId: this.siteId };
@@ -228,7 +223,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
      * A teacher may have gone on to the next phase since this was stored, after which everything is different. The phase alone does not
      * tell: it is stored with those of the other workshops of the course, and may be newer than the rest.
      */
-    private async checkStage(): Promise<void> {
+    protected override async checkRecord(): Promise<void> {
         const shown = this.activity();
         if (!shown || !this.isOnline()) {
             return;
