@@ -1,3 +1,4 @@
+import type { Signal } from '@angular/core';
 import { Observable } from 'rxjs';
 
 export interface DeviceNotificationTrigger {
@@ -90,6 +91,10 @@ export type DeviceLocalNotificationEvent =
 export abstract class DeviceLocalNotifications {
     /** Whether there is anything to show them with. */
     abstract isSupported(): boolean;
+    /** Whether the user lets the app show them; "default" before they were asked. */
+    abstract readonly permission: Signal<NotificationPermission>;
+    /** Asks them, if nobody has yet: only when they have just wished for one. */
+    abstract requestPermission(): Promise<void>;
     /** Replaces notifications of the same ids. */
     abstract schedule(notifications: DeviceLocalNotification | DeviceLocalNotification[]): Promise<void>;
     abstract cancel(ids: number | number[]): Promise<void>;

@@ -34,7 +34,7 @@ describe('CoreLocalNotificationsProvider', () => {
         vi.stubGlobal(
             'Notification',
             class {
-                static requestPermission = async () => 'granted';
+                static permission = 'granted';
                 constructor(title: string) {
                     shown.push(title);
                 }

@@ -59,6 +59,14 @@ export class CoreLocalNotificationsProvider {
         return this.notifications.isSupported();
     }
 
+    /** Whether the user lets the app show them; "default" before they were asked. */
+    readonly permission = this.notifications.permission;
+
+    /** Asks them, if nobody has yet: only when they have just wished for one. Never fails. */
+    async requestPermission(): Promise<void> {
+        await this.notifications.requestPermission().catch(() => undefined);
+    }
+
     /** Whether the app, rather than the system, decides whether notifications make a sound. */
     canDisableSound(): boolean {
         const version = Number.parseInt(this.device.systemVersion ?? '', 10);

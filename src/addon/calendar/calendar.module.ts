@@ -5,6 +5,7 @@ import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreCronDelegate } from '@providers/cron';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLocalNotificationData, CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -59,6 +60,10 @@ export class AddonCalendarModule {
             .ready()
             .then(() => whenSettled())
             .then(() => reminders.followAllSites());
+        inject(CoreEventsProvider).on(
+            CoreEventsProvider.SITE_ADDED,
+            ({ siteId }) => void whenSettled().then(() => this.utils.ignoreErrors(reminders.followSite(siteId))),
+        );
         // A phone keeps the app for days.
         inject(CoreCronDelegate).register({
             name: 'AddonCalendarReminders',

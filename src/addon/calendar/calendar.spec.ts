@@ -4,8 +4,10 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import dayjs from 'dayjs';
 
 import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
+import { SystemNotices } from '@core/platform/classes/system-notices';
+import { DeviceLocalNotifications } from '@device/local-notifications';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -15,10 +17,12 @@ import { TestStackModule } from '@testing/stack';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
+import { AddonCalendarModule } from './calendar.module';
 import { AddonCalendarEventForm } from './classes/event-form';
 import { AddonCalendarReading } from './classes/reading';
 import { AddonCalendarEventsComponent } from './components/events/events';
 import { AddonCalendarPageButtonsComponent } from './components/page-buttons/page-buttons';
+import { AddonCalendarRemindersComponent } from './components/reminders/reminders';
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
@@ -314,6 +318,64 @@ describe('Calendar', () => {
         const [rest] = (await getDay()).filter(({ name }) => name === 'My rest');
         await sync.deleteEvent(rest, false, siteId);
         expect(shown()).toEqual(['My race -1']);
+    });
+
+    it('reminds after a reload of all that is known, also of what is months ahead or waits', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue();
+        const exam = { id: 5, name: 'My exam', eventtype: 'user', timestart: day.add(6, 'week').unix(), timeduration: 0 };
+        await TestBed.inject(AddonCalendarRemindersProvider).followEvents([exam], siteId);
+        setOnline(false);
+        await sync.submitEvent(undefined, eventOn(day, 'My race'), siteId);
+
+        schedule.mockClear();
+        await TestBed.runInInjectionContext(() => new AddonCalendarRemindersProvider()).followAllSites();
+        expect(schedule.mock.calls.map(([{ title }]) => title).filter((title) => title?.startsWith('My '))).toEqual([
+            'My exam',
+            'My race',
+        ]);
+    });
+
+    it('reminds from the first login on, also where the account was removed before', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue();
+        const isAsked = () => schedule.mock.calls.some(([{ title }]) => title === 'My race');
+        TestBed.runInInjectionContext(() => new AddonCalendarModule());
+        await sync.submitEvent(undefined, eventOn(day, 'My race'), siteId);
+        await TestBed.inject(AddonCalendarRemindersProvider).followAllSites();
+        expect(isAsked()).toBe(true);
+
+        await TestBed.inject(CoreSitesProvider).deleteSite(siteId);
+        schedule.mockClear();
+        await logIn(site.url, 'student');
+        await vi.waitUntil(isAsked);
+    });
+
+    it('asks whether it may remind only those who wish for it, and says if it may not', async () => {
+        const requestPermission = vi.fn().mockResolvedValue('denied');
+        vi.stubGlobal('Notification', Object.assign(vi.fn(), { permission: 'default', requestPermission }));
+        TestBed.inject(SystemNotices).permission.set('default');
+        Object.defineProperty(navigator, 'userActivation', { value: { isActive: true }, configurable: true });
+        const event = { id: 5, name: 'Trip', eventtype: 'user', timestart: day.unix(), timeduration: 0 };
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        const fixture = TestBed.createComponent(AddonCalendarRemindersComponent);
+        fixture.componentRef.setInput('event', event);
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.querySelector('.addon-calendar-reminder'));
+        await vi.waitUntil(async () => (await TestBed.inject(DeviceLocalNotifications).getAllScheduled()).length);
+        expect([requestPermission.mock.calls.length, element.textContent]).toEqual([
+            0,
+            expect.stringContaining('once you allow notifications'),
+        ]);
+
+        await reminders.addEventReminder(event, event.timestart - 600, siteId);
+        expect(requestPermission).toHaveBeenCalledOnce();
+        await vi.waitUntil(() => element.textContent.includes('Notifications are blocked'));
+        vi.unstubAllGlobals();
+        Reflect.deleteProperty(navigator, 'userActivation');
     });
 
     it('keeps all languages of a text that the user leaves alone, also if the device knows only one', async () => {

@@ -45,7 +45,7 @@ describe('Notifications', () => {
         vi.stubGlobal(
             'Notification',
             class {
-                static requestPermission = async () => 'granted';
+                static permission = 'granted';
                 onclick?: () => void;
                 body: string;
                 constructor(

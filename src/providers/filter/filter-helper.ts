@@ -33,8 +33,8 @@ export class CoreFilterHelperProvider {
 
     constructor() {
         inject(CoreEventsProvider).onMultiple(
-            [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED],
-            ({ siteId }) => this.moduleContextsCache.delete(siteId),
+            [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED, CoreEventsProvider.SITE_DELETED],
+            (data) => data && this.moduleContextsCache.delete(data.siteId),
         );
     }
 

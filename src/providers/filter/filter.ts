@@ -34,8 +34,8 @@ export class CoreFilterProvider {
 
     constructor() {
         inject(CoreEventsProvider).onMultiple(
-            [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED],
-            ({ siteId }) => this.contextsCache.delete(siteId),
+            [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED, CoreEventsProvider.SITE_DELETED],
+            (data) => data && this.contextsCache.delete(data.siteId),
         );
     }
 

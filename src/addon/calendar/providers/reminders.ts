@@ -3,6 +3,7 @@ import dayjs from 'dayjs';
 
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -89,6 +90,12 @@ export class AddonCalendarRemindersProvider {
                 },
             ],
         });
+        inject(CoreEventsProvider).on(CoreEventsProvider.SITE_DELETED, (site) => {
+            // The account may come back under the same id.
+            for (const known of [this.followed, this.asked]) {
+                [...known.keys()].filter((key) => key.startsWith(`${site?.siteId}#`)).forEach((key) => known.delete(key));
+            }
+        });
     }
 
     isAvailable(): boolean {
@@ -153,24 +160,27 @@ export class AddonCalendarRemindersProvider {
         });
     }
 
-    /** Reads what comes in every account, so that people are reminded of events that they never saw. Never fails. */
+    /** Follows what comes in every account. Never fails. */
     async followAllSites(): Promise<void> {
         const siteIds = await this.sites.getLoggedInSitesIds();
-        await Promise.allSettled(
-            siteIds.map(async (siteId) => {
-                const site = await this.sites.getSite(siteId);
-                if (!this.calendar.canViewMonthInSite(site)) {
-                    // There, nobody looks at what is over.
-                    const over = (await this.localEvents.getAll(siteId)).filter(isOver);
-                    await this.forgetEvents(over, siteId);
-                }
-                if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
-                    const events = await this.calendar.getEventsList(undefined, undefined, undefined, siteId);
-                    await this.followEvents(events, siteId);
-                    await this.followMissing(events, siteId);
-                }
-            }),
-        );
+        await Promise.allSettled(siteIds.map((siteId) => this.followSite(siteId)));
+    }
+
+    /** Reads what comes in an account, so that people are reminded of events that they never saw. */
+    async followSite(siteId: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        if (!this.calendar.canViewMonthInSite(site)) {
+            // There, nobody looks at what is over.
+            const over = (await this.localEvents.getAll(siteId)).filter(isOver);
+            await this.forgetEvents(over, siteId);
+        }
+        if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
+            // A browser forgets with the page what it was asked to show, and the site lists only the coming weeks.
+            await this.turns.run(siteId, () => this.scheduleAll(siteId));
+            const events = await this.calendar.getEventsList(undefined, undefined, undefined, siteId);
+            await this.followEvents(events, siteId);
+            await this.followMissing(events, siteId);
+        }
     }
 
     /** Asks for events of the coming weeks that are not listed any more: some were moved, and others are gone. */
@@ -219,6 +229,7 @@ export class AddonCalendarRemindersProvider {
 
     /** @param time In seconds. */
     async addEventReminder(event: AddonCalendarEvent, time: number, siteId: string): Promise<void> {
+        void this.notifications.requestPermission();
         const db = await this.sites.getSiteDb(siteId);
         const minuteOf = (seconds: number | null) => Math.floor((seconds ?? 0) / 60);
         if ((await this.readReminders([event], db)).some((known) => minuteOf(known.time) === minuteOf(time))) {
@@ -239,13 +250,21 @@ export class AddonCalendarRemindersProvider {
 
     /** All reminders that follow the setting move with it. */
     async setDefaultNotificationTime(minutes: number, siteId: string): Promise<void> {
+        if (minutes) {
+            void this.notifications.requestPermission();
+        }
         const site = await this.sites.getSite(siteId);
         await site.setLocalSiteConfig(DEFAULT_TIME_SETTING, minutes);
+        await this.scheduleAll(siteId);
+    }
+
+    /** Asks for the reminders of all events that are known and not over. */
+    private async scheduleAll(siteId: string): Promise<void> {
         const [copies, waiting] = await Promise.all([this.localEvents.getAll(siteId), this.helper.getWaiting(siteId)]);
         await this.schedule(
             [...copies, ...waiting.events].filter((event) => !isOver(event)),
             siteId,
-            site.getDb(),
+            await this.sites.getSiteDb(siteId),
         );
     }
 

@@ -63,6 +63,7 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
     private readonly init = inject(CoreInitDelegate);
     private readonly notices = inject(SystemNotices);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    override readonly permission = this.notices.permission.asReadonly();
     private readonly db = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(schema).catch(() => undefined);
 
@@ -83,6 +84,10 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
 
     override isSupported(): boolean {
         return this.notices.isSupported();
+    }
+
+    override requestPermission(): Promise<void> {
+        return this.notices.requestPermission();
     }
 
     override async schedule(notifications: DeviceLocalNotification | DeviceLocalNotification[]): Promise<void> {
@@ -155,11 +160,6 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
         notifications: DeviceLocalNotification | DeviceLocalNotification[],
         event: DeviceLocalNotificationEvent,
     ): void {
-        if (this.isSupported() && navigator.userActivation?.isActive) {
-            // The best moment to ask whether notifications may be shown is when the user has just wished for one.
-            void Notification.requestPermission();
-        }
-
         for (const notification of [notifications].flat().map(completeNotification)) {
             this.cancelNotification(notification.id);
             const time = getTriggerTime(notification);

@@ -1,4 +1,4 @@
-import { Service } from '@angular/core';
+import { Service, signal } from '@angular/core';
 import { Subject } from 'rxjs';
 
 /** Notes in the window that it has dealt with the notice that opened it, and need not after a reload. */
@@ -11,6 +11,7 @@ export class SystemNotices {
     readonly clicked = new Subject<number>();
     /** The id of the one whose click opened the app. */
     readonly opening = this.findOpening();
+    readonly permission = signal<NotificationPermission>(this.isSupported() ? Notification.permission : 'denied');
 
     private readonly shown = new Map<number, Notification>();
 
@@ -26,9 +27,15 @@ export class SystemNotices {
         return 'Notification' in window;
     }
 
+    async requestPermission(): Promise<void> {
+        if (this.isSupported()) {
+            this.permission.set(await Notification.requestPermission());
+        }
+    }
+
     /** Takes the place of an earlier one of the same id. */
     async show(id: number, title: string, body: string): Promise<void> {
-        if (!this.isSupported() || (await Notification.requestPermission()) !== 'granted') {
+        if (!this.isSupported() || Notification.permission !== 'granted') {
             return;
         }
         const options = { body, tag: String(id) };

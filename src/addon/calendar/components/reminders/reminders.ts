@@ -19,6 +19,7 @@ import {
     AT_DEFAULT_TIME,
     getReminderTime,
 } from '../../providers/reminders';
+import { AddonCalendarRemindersPermissionComponent } from './permission';
 
 /** When this device reminds of an event. Nothing where it cannot. */
 @Component({
@@ -37,6 +38,7 @@ import {
                     </div>
                 }
                 @if (!isOver()) {
+                    <addon-calendar-reminders-permission />
                     <div class="core-field">
                         <label for="addon-calendar-reminder">{{ 'addon.calendar.setnewreminder' | translate }}</label>
                         <div class="addon-calendar-new">
@@ -91,7 +93,7 @@ import {
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, IonButton, TranslatePipe],
+    imports: [AddonCalendarRemindersPermissionComponent, CoreIconComponent, IonButton, TranslatePipe],
 })
 export class AddonCalendarRemindersComponent {
     readonly event = input.required<AddonCalendarEvent>();

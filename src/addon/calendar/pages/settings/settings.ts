@@ -12,6 +12,7 @@ import { CoreDurationPipe } from '@pipes/duration';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
+import { AddonCalendarRemindersPermissionComponent } from '../../components/reminders/permission';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 
@@ -40,12 +41,23 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
                             }
                         </select>
                     </div>
+                    <addon-calendar-reminders-permission />
                 }
             </div>
         </ion-content>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, CoreDurationPipe, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [
+        AddonCalendarRemindersPermissionComponent,
+        CoreBackButtonComponent,
+        CoreDurationPipe,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
 })
 export class AddonCalendarSettingsPage implements OnInit {
     protected readonly choices = [0, 10, 30, 60, 120, 360, 720, 1440];
