@@ -3,6 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -22,9 +24,18 @@ export interface CoreCoursePageSections {
     doneOffline: number;
 }
 
+/** The ids of what the user may not open. */
+const findLocked = (sections: CoreCourseSection[]): string =>
+    sections
+        .flatMap((section) => [section, ...section.modules])
+        .filter(({ uservisible }) => uservisible === false)
+        .map(({ id }) => id)
+        .join();
+
 /** Reads what the page of a course shows. */
 @Service()
 export class CoreCoursePageData {
+    private readonly app = inject(CoreAppProvider);
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
@@ -54,6 +65,17 @@ export class CoreCoursePageData {
         }
 
         return { sections, doneOffline: countDone(modules) - doneOnSite };
+    }
+
+    /** Whether other things are locked by now. Locks open by the clock, so where there are any, the site is asked after minutes, not hours. */
+    async haveLocksChanged(courseId: number, shown: CoreCourseSection[], siteId: string): Promise<boolean> {
+        const locked = findLocked(shown);
+        if (!locked || !this.app.isOnline()) {
+            return false;
+        }
+        const updateFrequency = CoreSite.FREQUENCY_USUALLY;
+
+        return findLocked(await this.courseProvider.getSections(courseId, false, true, { updateFrequency }, siteId)) !== locked;
     }
 
     /** What the lists from which courses are opened leave out, or may have old. */

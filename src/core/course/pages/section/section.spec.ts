@@ -7,6 +7,8 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreError } from '@classes/error';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -134,6 +136,24 @@ describe('CoreCourseSectionPage', () => {
         // What is on its way may not know of it.
         await page.onCompletionChange({ cmid: 1, state: 1, tracking: 1, timecompleted: 0, valueused: false });
         expect(reload).toHaveBeenCalledOnce();
+    });
+
+    it('opens by itself what was locked until a time that has come since', async () => {
+        const id = site.control.findModule('Why there are tides');
+        site.control.changeModule(id, { restriction: 'Not available until 9:00' });
+        const { fixture, page } = await open(2);
+        const isLocked = (shown: CoreCourseSectionPage) =>
+            shown.sections()!.some(({ modules }) => modules.some((module) => module.id === id && !module.uservisible));
+        expect(isLocked(page)).toBe(true);
+
+        site.control.changeModule(id, { restriction: undefined });
+        const db = TestBed.inject(CoreSitesProvider).getCurrentSite()!.getDb();
+        await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - 15 * 60_000 });
+        const again = TestBed.createComponent(CoreCourseSectionPage);
+        again.componentRef.setInput('course', fixture.componentInstance.course());
+        again.detectChanges();
+        await vi.waitUntil(() => again.componentInstance.dataLoaded());
+        await vi.waitUntil(() => !isLocked(again.componentInstance));
     });
 
     it('goes on showing how far a download is when the course is loaded anew', async () => {

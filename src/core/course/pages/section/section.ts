@@ -207,6 +207,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         }
         void this.followCompletion();
         this.firstLoad = this.loadData(false, true);
+        void this.utils.ignoreErrors(this.firstLoad.then(() => this.takeInOpened()));
         if (this.downloadCourseEnabled) {
             await this.download.init();
         }
@@ -359,6 +360,13 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         await Promise.all([this.moduleDelegate.updateHandlers(), this.options.updateHandlers(), this.firstLoad]);
         if (!this.screen.isGone) {
             await this.loadData(true, false);
+        }
+    }
+
+    private async takeInOpened(): Promise<void> {
+        const haveChanged = await this.pageData.haveLocksChanged(this.course().id, this.sections() ?? [], this.siteId);
+        if (haveChanged && !this.screen.isGone) {
+            await this.loadData(false, false);
         }
     }
 
