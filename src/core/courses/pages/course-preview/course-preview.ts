@@ -36,6 +36,9 @@ import { CoreCoursesEnrolError, CoreCoursesProvider } from '../../providers/cour
 import { CoreCoursesEnrolmentWaiter } from '../../providers/enrolment-waiter';
 import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesUpdatedData } from '../../providers/records';
 
+/** Methods by which only others enrol people, and the one that the app itself offers where it is open. */
+const CLOSED_METHODS: readonly string[] = ['manual', 'cohort', 'meta', EnrolmentType.self];
+
 /** A course as it looks from outside, and the ways in. */
 @Component({
     selector: 'page-core-courses-course-preview',
@@ -97,6 +100,15 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     protected readonly isEnrolled = signal(false);
     protected readonly canAccessCourse = signal(true);
     protected readonly dataLoaded = signal(false);
+    protected readonly isClosed = computed(
+        () => !this.isEnrolled() && !this.canAccessCourse() && this.selfEnrolInstances()?.length === 0 && !this.paypalEnabled(),
+    );
+    /** Whether the site itself may let people in, such as with a password for guests or for another payment. */
+    protected readonly hasOtherWays = computed(() => {
+        const types = [...(this.enrollmentMethods() ?? []).map(({ type }) => type), ...(this.course().enrollmentmethods ?? [])];
+
+        return this.isClosed() && types.some((type) => !CLOSED_METHODS.includes(type));
+    });
 
     async ngOnInit(): Promise<void> {
         await this.getCourse();
@@ -193,6 +205,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
 
     protected prefetchCourse(): void {
         void this.download.start();
+    }
+
+    protected openEnrolmentPage(): void {
+        void this.site?.openInBrowserWithAutoLogin(this.site.createSiteUrl('/enrol/index.php', { id: this.course().id }));
     }
 
     protected openCourse(): void {
