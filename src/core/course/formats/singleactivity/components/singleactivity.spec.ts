@@ -44,3 +44,22 @@ it('a course of one activity gets another screen when the teacher puts another t
         });
     }
 });
+
+it('a course of one activity says what opens it while that is locked', async () => {
+    TestBed.configureTestingModule({ providers: [provideTesting()] });
+    const getMainComponent = vi.spyOn(TestBed.inject(CoreCourseModuleDelegate), 'getMainComponent');
+    getMainComponent.mockResolvedValue(PageComponent as never);
+    const fixture = TestBed.createComponent(CoreCourseFormatSingleActivityComponent);
+    const module = { id: 1, instance: 1, name: 'one', modname: 'page' };
+    const show = (changes: Partial<CoreCourseModuleData>) => {
+        fixture.componentRef.setInput('course', { id: 5 });
+        fixture.componentRef.setInput('sections', [{ id: 1, name: '', modules: [{ ...module, ...changes }] }]);
+    };
+    fixture.autoDetectChanges();
+    const element = fixture.nativeElement as HTMLElement;
+    show({ uservisible: false, availabilityinfo: '<p>Not available until 9:00</p>' });
+    await vi.waitFor(() => expect(element.textContent).toContain('Not available until 9:00'));
+    expect(getMainComponent).not.toHaveBeenCalled();
+    show({ uservisible: true });
+    await vi.waitFor(() => expect(element.textContent.trim()).toBe('page one'));
+});

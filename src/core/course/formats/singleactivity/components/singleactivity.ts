@@ -2,6 +2,7 @@ import {
     booleanAttribute,
     ChangeDetectionStrategy,
     Component,
+    computed,
     effect,
     inject,
     Injector,
@@ -12,9 +13,12 @@ import {
     untracked,
     viewChild,
 } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourseModuleDelegate } from '../../../providers/module-delegate';
@@ -23,9 +27,24 @@ import type { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSe
 /** Shows the main screen of the first activity of a course. */
 @Component({
     selector: 'core-course-format-single-activity',
-    template: '<core-dynamic-component [component]="componentClass()" [data]="data()" />',
+    template: `
+        <core-dynamic-component [component]="componentClass()" [data]="data()">
+            @if (lockedModule(); as module) {
+                <core-empty-box icon="lock-closed" [message]="'core.notavailable' | translate">
+                    @if (module.availabilityinfo) {
+                        <core-format-text
+                            [text]="module.availabilityinfo"
+                            contextLevel="module"
+                            [contextInstanceId]="module.id"
+                            [courseId]="course()?.id"
+                        />
+                    }
+                </core-empty-box>
+            }
+        </core-dynamic-component>
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreDynamicComponent],
+    imports: [CoreDynamicComponent, CoreEmptyBoxComponent, CoreFormatTextDirective, TranslatePipe],
 })
 export class CoreCourseFormatSingleActivityComponent {
     readonly course = input<CoreCoursesAnyCourse>();
@@ -37,6 +56,8 @@ export class CoreCourseFormatSingleActivityComponent {
     readonly moduleId = input<number>();
     readonly completionChanged = output<CoreCourseModuleCompletionData>();
 
+    private readonly module = computed(() => this.sections()[0]?.modules?.[0]);
+    protected readonly lockedModule = computed(() => (this.module()?.uservisible === false ? this.module() : undefined));
     protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
     protected readonly data = signal<{ courseId?: number; module?: CoreCourseModuleData }>({});
 
@@ -47,7 +68,7 @@ export class CoreCourseFormatSingleActivityComponent {
 
     constructor() {
         effect(() => {
-            const [course, module] = [this.course(), this.sections()[0]?.modules?.[0]];
+            const [course, module] = [this.course(), this.module()];
             untracked(() => void this.showModule(course, module));
         });
     }
@@ -71,7 +92,7 @@ export class CoreCourseFormatSingleActivityComponent {
     private async showModule(course?: CoreCoursesAnyCourse, module?: CoreCourseModuleData): Promise<void> {
         const choice = ++this.lastChoice;
         let component: Type<unknown> | undefined;
-        if (course && module) {
+        if (course && module && module.uservisible !== false) {
             try {
                 component =
                     (await this.moduleDelegate.getMainComponent(this.injector, course, module)) ??

@@ -41,7 +41,7 @@ export class CoreCourseFormatSingleActivityHandler implements CoreCourseFormatHa
     displayRefresher(_course: CoreCoursesAnyCourse, sections: CoreCourseSection[]): boolean {
         const module = sections[0]?.modules?.[0];
 
-        return !module || this.moduleDelegate.displayRefresherInSingleActivity(module.modname);
+        return !module || module.uservisible === false || this.moduleDelegate.displayRefresherInSingleActivity(module.modname);
     }
 
     async getCourseFormatComponent(_injector: Injector, _course: CoreCoursesAnyCourse): Promise<CoreCourseFormatReplacement> {
