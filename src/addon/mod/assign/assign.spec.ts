@@ -803,6 +803,18 @@ describe('Assignments', () => {
             await vi.waitUntil(getButton);
         });
 
+        it.each([
+            [100, 'You can grade this work in your browser.'],
+            [0, 'This work gets no grade.'],
+        ])('are given in the browser where the site does not tell how: of %i points', async (grade, text) => {
+            const { assign, show } = await open('Sketches of a stone');
+            vi.spyOn(TestBed.inject(CoreCourseProvider), 'getModuleBasicGradeInfo').mockResolvedValue(false);
+            assign.grade = grade;
+            const element = (await show()).nativeElement as HTMLElement;
+            await vi.waitFor(() => expect(element.textContent).toContain(text));
+            expect(element.textContent).toContain('Open in a browser');
+        });
+
         it('stay as they are where the site does not show them yet, as do outcomes that it words otherwise', async () => {
             const { assign, userId, reopen } = await open('Marked in steps');
             await act(assign.id, userId, `grade=64&workflowstate=inreview&outcome_1000[${userId}]=3`);

@@ -124,7 +124,7 @@ export class AddonModAssignGradeForms {
         void this.getGradebookItems(assign, userId, siteId);
     }
 
-    /** Gives nothing for an assignment that is not graded. */
+    /** Gives nothing for an assignment that is not graded, or of which the site does not tell how. */
     async create(
         assign: AddonModAssignAssign,
         userId: number,

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, inject, input, output, signal } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { isBlindMarking } from '../../providers/statuses';
@@ -51,6 +52,7 @@ type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number };
         CoreIconComponent,
         CoreLoadingComponent,
         IonButton,
+        NgTemplateOutlet,
         TranslatePipe,
     ],
 })
@@ -64,7 +66,7 @@ export class AddonModAssignGradingComponent {
 
     protected readonly form = signal<AddonModAssignGradeForm | undefined>(undefined);
     protected readonly values = signal<AddonModAssignGradeValues | undefined>(undefined);
-    /** Whether this kind of work gets no grade at all. */
+    /** Whether the work gets no grade, or the site does not tell how: that it tells only some who may grade. */
     protected readonly isUngraded = signal(false);
     protected readonly loaded = signal(false);
     /** Whether the form shows what the grader began earlier. */
