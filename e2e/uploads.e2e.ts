@@ -11,6 +11,12 @@ async function chooseFile(app: Page, name: string, content = name): Promise<void
     await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
 }
 
+async function openWriting(app: Page): Promise<void> {
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await app.getByRole('button', { name: 'Writing' }).click();
+}
+
 /** The site's other menu entries decide whether it has a tab of its own. */
 async function openFiles(app: Page): Promise<void> {
     await openTab(app, 'More');
@@ -19,9 +25,7 @@ async function openFiles(app: Page): Promise<void> {
 
 test('a photo, a recording and a video are added offline, and sent with their text later', async ({ app, site, context }) => {
     await logInAs(app, site);
-    await openTab(app, 'More');
-    await app.getByRole('button', { name: 'Parts of the interface' }).click();
-    await app.getByRole('button', { name: 'Writing' }).click();
+    await openWriting(app);
     const page = screen(app, 'examples-writing');
     const capture = screen(app, 'platform-capture-media');
     await expect(page.getByRole('button', { name: 'Add file' })).toBeVisible();
@@ -52,9 +56,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
 
     // The files outlive the app, and an upload that breaks off.
     await app.reload();
-    await openTab(app, 'More');
-    await app.getByRole('button', { name: 'Parts of the interface' }).click();
-    await app.getByRole('button', { name: 'Writing' }).click();
+    await openWriting(app);
     await expect(page.getByRole('button', { name: /^(image|audio|video)_\d{14}\./ })).toHaveCount(3);
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(waits).toBeVisible();
@@ -91,6 +93,32 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await refused.getByRole('button', { name: 'Dismiss' }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(refused).toBeEmpty();
+});
+
+test('a recording ends before it is too large for the site, and nobody loses it by one touch', async ({ app, site }) => {
+    site.control.limitUploads(40_000);
+    await logInAs(app, site);
+    await openWriting(app);
+    const page = screen(app, 'examples-writing');
+    const capture = screen(app, 'platform-capture-media');
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await sheet(app).getByRole('button', { name: 'Record sound' }).click();
+    await capture.getByRole('button', { name: 'Record sound' }).click();
+    await expect(dialog(app)).toContainText('Maximum size for new files: 39.06 KB');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await capture.getByRole('button', { name: 'Again' }).click();
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await capture.getByRole('button', { name: 'Use it' }).click();
+    await expect(page.getByRole('button', { name: /^audio_/ }).first()).toBeVisible();
+    await expect(sheet(app)).toHaveCount(0);
+
+    await app.evaluate(() => {
+        const error = new DOMException('Could not start video source', 'NotReadableError');
+        navigator.mediaDevices.getUserMedia = () => Promise.reject(error);
+    });
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await sheet(app).getByRole('button', { name: 'Take a photo' }).click();
+    await expect(dialog(app)).toContainText('Another program is using the camera');
 });
 
 test('a picture that the site refuses is told of in words', async ({ app, site }) => {

@@ -3,6 +3,8 @@ export interface DeviceCaptureOptions {
     limit?: number;
     /** The longest recording, in seconds. */
     duration?: number;
+    /** The largest recording, in bytes. Not every device keeps to it. */
+    maxSize?: number;
     /** The types that are taken, the preferred one first. */
     mimetypes?: string[];
 }

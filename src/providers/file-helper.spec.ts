@@ -9,6 +9,7 @@ import { CoreFileProvider } from './file';
 import { CoreFileHelperProvider } from './file-helper';
 import { CoreFilepoolProvider } from './filepool';
 import { CoreSitesProvider } from './sites';
+import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreUtilsProvider } from './utils/utils';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
@@ -89,12 +90,19 @@ describe('CoreFileHelperProvider', () => {
         expect(filepool.download).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
     });
 
-    it('opens the earlier copy when a download fails, and says why when there is none', async () => {
+    it('opens the earlier copy when a download fails, says how old it is, and why when there is none', async () => {
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
         filepool.download.mockRejectedValue('No room.');
         filepool.getFileStateByUrl.mockResolvedValue(OUTDATED);
+        filepool.findCopy.mockResolvedValue({ url: stored, storedAt: Date.UTC(2021, 4, 3), isOld: true });
         await helper.downloadAndOpenFile({ fileurl, filesize: small });
         expect(opened).toEqual([stored]);
+        expect(toast).toHaveBeenCalledWith(expect.stringMatching(/2021.*something newer/), false, expect.any(Number));
+        // Here the site's own is opened, and the download is only for later.
+        await helper.downloadAndOpenFile({ fileurl, filesize: large });
+        expect([opened[1], toast.mock.calls.length]).toEqual([online, 1]);
 
+        filepool.findCopy.mockResolvedValue(undefined);
         filepool.getFileStateByUrl.mockResolvedValue(NOT_DOWNLOADED);
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No room.');
         site.canDownloadFiles.mockReturnValueOnce(false);

@@ -163,8 +163,11 @@ export class CoreFileHelperProvider {
             return state === CoreConstants.DOWNLOADING ? undefined : download();
         }
 
-        if (isWifi) {
-            download().catch(() => undefined);
+        if (isWifi && site.canDownloadFiles()) {
+            // For later. Nobody waits for it, so a copy that is there says nothing.
+            this.filepool
+                .download({ siteId, url: fileUrl, component, componentId, timemodified, onProgress, options: file })
+                .catch(() => undefined);
         }
 
         return fixedUrl;
@@ -212,10 +215,12 @@ export class CoreFileHelperProvider {
                 options: file,
             });
         } catch (error) {
-            if (this.isStateDownloaded(await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified))) {
-                return this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+            const copy = await this.findCopy({ siteId, url: fileUrl, component, componentId, timemodified });
+            if (!copy) {
+                throw error;
             }
-            throw error;
+
+            return copy;
         }
     }
 

@@ -40,13 +40,14 @@ export class CaptureFlows {
         return { uri, options: this.uploader.getCameraUploadOptions(uri, fromAlbum) };
     }
 
-    async record(isAudio: boolean, mimetypes?: string[]): Promise<CapturedFile> {
+    /** @param maxSize In bytes. */
+    async record(isAudio: boolean, maxSize: number, mimetypes?: string[]): Promise<CapturedFile> {
         const defaultKey = `core.fileuploader.${isAudio ? 'errorcapturingaudio' : 'errorcapturingvideo'}`;
-        const options = { limit: 1, mimetypes };
+        const options = { limit: 1, maxSize, mimetypes };
         const [media] = await (isAudio ? this.uploader.captureAudio(options) : this.uploader.captureVideo(options))
             .catch(async (error) => {
                 if (isAudio && isNoAppError(error) && this.needsOwnRecorder()) {
-                    return [await this.uploader.captureAudioInApp()];
+                    return [await this.uploader.captureAudioInApp(maxSize)];
                 }
                 throw error;
             })

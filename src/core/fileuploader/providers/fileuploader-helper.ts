@@ -112,7 +112,7 @@ export class CoreFileUploaderHelperProvider {
         upload: boolean,
         mimetypes?: string[],
     ): Promise<CoreFileUploaderFlowResult> {
-        const { uri, options } = await this.captures.record(isAudio, mimetypes);
+        const { uri, options } = await this.captures.record(isAudio, this.getSizeLimit(maxSize), mimetypes);
 
         return upload
             ? this.uploadFile(uri, maxSize, true, options)

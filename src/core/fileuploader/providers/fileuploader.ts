@@ -347,8 +347,8 @@ export class CoreFileUploaderProvider {
     }
 
     /** Records sound with the app's own recorder, where the device has none. */
-    async captureAudioInApp(): Promise<DeviceMediaFile> {
-        const result = await this.modals.open('CorePlatformCaptureMediaPage', { type: 'audio' }, { fullscreen: true });
+    async captureAudioInApp(maxSize?: number): Promise<DeviceMediaFile> {
+        const result = await this.modals.open('CorePlatformCaptureMediaPage', { type: 'audio', maxSize }, { fullscreen: true });
         if (!Array.isArray(result)) {
             throw result ?? { code: DeviceMediaCapture.CAPTURE_NO_MEDIA_FILES };
         }

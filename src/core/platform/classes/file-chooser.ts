@@ -5,10 +5,17 @@ export class BrowserFileChooser extends DeviceFileChooser {
         const input = document.createElement('input');
         input.type = 'file';
         input.accept = accept;
+        input.hidden = true;
+        // Safari may forget one that is in no document, and never tell what was chosen.
+        document.body.append(input);
 
         return new Promise((resolve) => {
-            input.addEventListener('change', () => resolve(input.files?.[0]));
-            input.addEventListener('cancel', () => resolve(undefined));
+            const finish = (file?: File) => {
+                input.remove();
+                resolve(file);
+            };
+            input.addEventListener('change', () => finish(input.files?.[0]));
+            input.addEventListener('cancel', () => finish());
             input.click();
         });
     }

@@ -33,6 +33,8 @@ export class BrowserQRScanner extends DeviceQRScanner {
                 // Safari's word for it.
                 case 'OverconstrainedError':
                     throw new Error(this.translate.instant('core.platform.errornocapturedevice'));
+                case 'NotReadableError':
+                    throw new Error(this.translate.instant('core.platform.errorcapturebusy'));
                 default:
                     throw error;
             }

@@ -25,6 +25,8 @@ export interface CoreCaptureParams extends Partial<CaptureFormat> {
     returnDataUrl?: boolean;
     /** In milliseconds. */
     maxTime?: number;
+    /** In bytes. */
+    maxSize?: number;
 }
 
 /**
@@ -65,6 +67,7 @@ export class CorePlatformCaptureHelperProvider {
             ...(type === 'image' ? this.getPictureParams(options) : {}),
             ...(type === 'audio' || type === 'video' ? this.getMimeTypeAndExtension(type, options.mimetypes) : {}),
             ...(options.duration ? { maxTime: options.duration * 1000 } : {}),
+            ...(options.maxSize ? { maxSize: options.maxSize } : {}),
         };
         const result = await this.modals.open('CorePlatformCaptureMediaPage', params, { fullscreen: true });
         if (typeof result === 'string' || Array.isArray(result)) {

@@ -28,8 +28,10 @@ import { DeviceCaptureFailure, DeviceMediaCapture, DeviceMediaFile } from '@devi
 import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { promiseWorks } from '@providers/utils/promises';
+import { sum } from '@singletons/array';
 
 import type { CoreCaptureType } from '../../providers/capture-helper';
 import { SignalDrawing } from './signal-drawing';
@@ -75,6 +77,8 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     readonly returnDataUrl = input<boolean>();
     /** The longest recording, in milliseconds. */
     readonly maxTime = input<number>();
+    /** The largest recording, in bytes. */
+    readonly maxSize = input<number>();
 
     private readonly kind = computed(() => {
         const type = this.type();
@@ -98,6 +102,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     private readonly files = inject(CoreFileProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly text = inject(CoreTextUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly streamVideo = viewChild<ElementRef<HTMLVideoElement>>('streamVideo');
@@ -126,7 +131,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
             return true;
         }
 
-        return promiseWorks(this.dom.showConfirm(this.translate.instant('core.platform.confirmlosecapture')));
+        return this.confirm('core.platform.confirmlosecapture');
     }
 
     protected cancel(): void {
@@ -164,7 +169,10 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         this.stopRecorder();
     }
 
-    protected discard(): void {
+    protected async discard(): Promise<void> {
+        if (!this.isImage() && !(await this.confirm('core.platform.confirmcaptureagain'))) {
+            return;
+        }
         this.keep(undefined);
         this.resetChrono.set(true);
         if (this.stream?.getTracks().every(({ readyState }) => readyState === 'live')) {
@@ -256,7 +264,11 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
             if (data.size) {
                 this.pieces.push(data);
             }
-            if (this.isStopping()) {
+            if (this.isCapturing() && this.isNearlyFull()) {
+                const limit = this.text.bytesToSize(this.maxSize());
+                void this.dom.showAlert(undefined, this.translate.instant('core.maxfilesize', { $a: limit }));
+                this.stopCapturing();
+            } else if (this.isStopping()) {
                 this.stopRecorder();
             }
         };
@@ -272,6 +284,15 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         };
 
         return recorder;
+    }
+
+    /** Whether one more piece might be too much for the site: nothing of the recording could be handed in. */
+    private isNearlyFull(): boolean {
+        const sizes = this.pieces.map(({ size }) => size);
+        const largest = sizes.reduce((one, other) => Math.max(one, other));
+
+        // Another one comes when it stops.
+        return sum(sizes) + 2 * largest > (this.maxSize() ?? Infinity);
     }
 
     /** Slow devices need a while for the first picture of a film. Stopped before that, they give nothing at all. */
@@ -340,11 +361,16 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         };
     }
 
+    private confirm(key: string): Promise<boolean> {
+        return promiseWorks(this.dom.showConfirm(this.translate.instant(key)));
+    }
+
     private explain(error: unknown): string {
         const { name, message } = error as Partial<Error>;
         const keys: Record<string, string> = {
             NotAllowedError: 'core.platform.errorcapturenotallowed',
             NotFoundError: 'core.platform.errornocapturedevice',
+            NotReadableError: 'core.platform.errorcapturebusy',
         };
 
         return name && keys[name] ? this.translate.instant(keys[name]) : message || String(error);
