@@ -133,7 +133,7 @@ test('the parts of a package open one after the other, without a network too', a
     await page.locator('ion-select').click();
     await app.getByRole('radio', { name: 'In five minutes' }).click();
     await page.getByRole('button', { name: 'Tide table' }).click();
-    const arrived = documentArrives(app.context(), 'tides.pdf');
+    const arrived = documentArrives(app.context(), 'tide table.pdf');
     await player(app).getByRole('button', { name: 'Open' }).click();
     await arrived;
     await leave(app);

@@ -16,8 +16,7 @@ export class PackedPackage {
     ) {}
 
     static async open(archive: Blob): Promise<PackedPackage> {
-        // Some programs divide folders by backslashes.
-        const entries = (await readZip(archive)).map((entry) => [entry.name.replaceAll('\\', '/'), entry] as const);
+        const entries = (await readZip(archive)).map((entry) => [entry.name, entry] as const);
 
         return new PackedPackage(archive, new Map(entries));
     }

@@ -84,8 +84,6 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
                 // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
                 // it first, since some packages set values and never say that they are to be kept.
                 dispatchEvent(new Event('pagehide'));
-                // Some browsers no longer send "unload", which is when many packages save.
-                leavePages(frame.contentWindow);
                 frame.onload = () => tell({ type: 'closed' });
                 frame.src = 'about:blank';
             }
@@ -124,7 +122,11 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
             interfaces[used.name]?.(window, { data, change: (key, value) => keeper.change(key, value) });
         }
         // After the interface, which has to know by then that the package is left.
-        addEventListener('pagehide', () => opened.forEach(endWindow));
+        addEventListener('pagehide', () => {
+            opened.forEach(endWindow);
+            // Some browsers no longer send "unload", which is when many packages save.
+            leavePages(frame.contentWindow);
+        });
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
         frame.onload = () => tell({ type: 'loaded' });
         frame.src = files + start;
@@ -141,17 +143,15 @@ function endWindow(opened: Window): void {
 }
 
 /** Has the pages in a window do what they do when they are left. */
-function leavePages(opened: Window | null): void {
-    const leave = (left: Window): void => {
-        Array.from({ length: left.length }, (_, index) => left[index]).forEach(leave);
-        ['beforeunload', 'pagehide', 'unload'].forEach((name) => left.dispatchEvent(new Event(name)));
-    };
+function leavePages(left: Window | null): void {
+    if (!left) {
+        return;
+    }
+    Array.from({ length: left.length }, (_, index) => left[index]).forEach(leavePages);
     try {
-        if (opened) {
-            leave(opened);
-        }
+        ['beforeunload', 'pagehide', 'unload'].forEach((name) => left.dispatchEvent(new Event(name)));
     } catch {
-        // It shows another page by now.
+        // It shows a page of somebody else.
     }
 }
 

@@ -193,6 +193,16 @@ describe('CoreFileProvider', () => {
             expect(await files.readFile('sites/s/pkg/plain.txt')).toBe('stored');
         });
 
+        it('of older programs, which write umlauts and folders in a way of their own', async () => {
+            const zipped = zipSync({ 'a\\K~ste.txt': text('sand') });
+            await files.writeFile('sites/s/pkg.pdf', zipped.map((byte) => (byte === 0x7e ? 0x81 : byte)).slice());
+            await files.unzipFile('sites/s/pkg.pdf', 'sites/s/out');
+            expect(await files.readFile('sites/s/out/a/Küste.txt')).toBe('sand');
+
+            const entry = await files.unpackFile('sites/s/pkg.pdf', 'a/Küste.txt', 'tmp/Küste.txt');
+            expect(await files.readFile(entry.fullPath)).toBe('sand');
+        });
+
         it('but none that are damaged or lead out of their folder', async () => {
             for (const name of ['../../evil.txt', 'a/../../evil.txt', '..\\evil.txt']) {
                 await pack({ 'good.txt': text('x'), [name]: text('x') });

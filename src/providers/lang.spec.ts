@@ -137,6 +137,9 @@ describe('CoreLangProvider', () => {
 
         await expect(lang.changeCurrentLanguage('fr')).rejects.toThrow();
         expect(texts('a')).toEqual(['a-de']);
+        expect(dayjs('2026-03-02').format('MMMM')).toBe('März');
+        expect(await lang.getCurrentLanguage()).toBe('de');
+        expect(await TestBed.inject(CoreConfigProvider).get('current_language')).toBe('de');
     });
 
     it("lays the site's texts over those of site plugins, and both over its own, and takes them away again", async () => {

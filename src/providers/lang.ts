@@ -91,6 +91,11 @@ export class CoreLangProvider {
 
     /** Switches the app to a language, for good. Fails when its texts can't be loaded or the choice can't be stored. */
     async changeCurrentLanguage(code: string): Promise<void> {
+        await this.tables.load(code);
+        await this.speak(code);
+    }
+
+    private async speak(code: string): Promise<void> {
         this.currentLanguage = code;
 
         await Promise.all([firstValueFrom(this.translate.use(code)), this.storeLanguage(code), this.useDateLocale(code)]);
@@ -160,7 +165,7 @@ export class CoreLangProvider {
             this.translate.use(await this.findDeviceLanguage());
             code = await this.getCurrentLanguage();
         }
-        await this.changeCurrentLanguage(code).catch(() => undefined);
+        await this.speak(code).catch(() => undefined);
     }
 
     private async detectLanguage(): Promise<string> {

@@ -144,8 +144,8 @@ export function makePackage(name: string, edition = ''): Attachment {
         'shared/style.css': style,
     };
     const texts = Object.entries(files).map(([path, text]) => [path, strToU8(text)] as const);
-    const { content } = pdf('tides.pdf', 'When the sea comes back', ['Monday: 6.10 and 18.35', 'Tuesday: 6.55 and 19.20']);
-    const zipped = zipSync({ ...Object.fromEntries(texts), 'more/tides.pdf': content }, { mtime: '2020-09-24' });
+    const { content } = pdf('tide table.pdf', 'When the sea comes back', ['Monday: 6.10 and 18.35', 'Tuesday: 6.55 and 19.20']);
+    const zipped = zipSync({ ...Object.fromEntries(texts), 'more/tide table.pdf': content }, { mtime: '2020-09-24' });
 
     return { name, mimetype: 'application/zip', content: Buffer.from(zipped) };
 }
@@ -211,7 +211,7 @@ export const manyObjects: Organization[] = [
         title: 'In five minutes',
         items: [
             { identifier: 'quick', title: 'Safe on the shore', plays: 'safety' },
-            { identifier: 'tides', title: 'Tide table', plays: 'more/tides.pdf' },
+            { identifier: 'tides', title: 'Tide table', plays: './more/tide%20table.pdf' },
         ],
     },
 ];

@@ -59,14 +59,24 @@ async function findAddOns(libraries: ReadonlyMap<string, CoreH5PLibraryData>, pa
     const texts = getTexts(params);
     const found: CoreH5PLibraryData[] = [];
     for (const library of all.filter((one) => !all.some((other) => isNewer(other, one)))) {
-        const patterns = library.addTo?.content?.types?.flatMap(({ text }) => text?.regex || []) ?? [];
-        const matches = await Promise.all(patterns.map((pattern) => findPattern(new RegExp(pattern), texts)));
+        const patterns = library.addTo?.content?.types?.flatMap(({ text }) => readPattern(text?.regex) ?? []) ?? [];
+        const matches = await Promise.all(patterns.map((pattern) => findPattern(pattern, texts)));
         if (matches.some(Boolean)) {
             found.push(library);
         }
     }
 
     return found;
+}
+
+/** Authors write a pattern plainly, or as "/pattern/flags". Content plays without an add-on whose pattern is none. */
+function readPattern(regex?: string): RegExp | undefined {
+    const [, source = regex, flags] = /^\/(.+)\/([a-z]*)$/s.exec(regex ?? '') ?? [];
+    try {
+        return source ? new RegExp(source, flags) : undefined;
+    } catch {
+        return undefined;
+    }
 }
 
 function getTexts(value: unknown): string[] {

@@ -90,6 +90,21 @@ describe('Packages of interactive content on the device', () => {
     });
 
     it.each([
+        ['plainly', '\\$\\d+\\$', true],
+        ['between slashes', '/\\$X?\\D*\\d+\\$/i', true],
+        ['for other texts', '/\\$\\d+\\$\\$/', false],
+        ['wrongly', '\\$(', false],
+    ])('play with add-ons that name their texts %s', async (_how, regex, isPlayed) => {
+        const sums = { machineName: 'Demo.Sums', majorVersion: 1, minorVersion: 0, patchVersion: 1, title: 'Sums' };
+        const addTo = { content: { types: [{ text: { regex } }] } };
+        const more = { 'Demo.Sums-1.0/library.json': JSON.stringify({ ...sums, addTo }) };
+        const entry = await put('sums.h5p', pack('What is $12$?', { more }));
+        const { content } = await storage().open(entry, tests.siteId);
+
+        expect(content.libraries.some(({ name }) => name === 'Demo.Sums-1.0')).toBe(isPlayed);
+    });
+
+    it.each([
         ['files outside of their folder', { '../../other/filepool/x': 'x' }, 'outside of its folder'],
         ['libraries whose names are paths', kit({ machineName: '../x' }), 'not valid'],
         ['scripts outside of their library', kit({ preloadedJs: [{ path: '../../x.js' }] }), 'not valid'],

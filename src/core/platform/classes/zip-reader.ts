@@ -1,6 +1,6 @@
 /** An entry of an archive. */
 export interface ZipEntry {
-    /** As the archive writes it: folders are divided by "/", and the name of a folder ends with it. */
+    /** Folders are divided by "/", and the name of a folder ends with it. */
     name: string;
     isFolder: boolean;
     /** Its content, unpacked while it is read. */
@@ -205,11 +205,19 @@ async function read(archive: Blob, from: number, to: number): Promise<DataView<A
     return new DataView(await archive.slice(from, to).arrayBuffer());
 }
 
-/** Many archives hold names in UTF-8 without saying so. What is not UTF-8 is taken for the Latin alphabet's bytes. */
+/** What the upper half of the bytes means in archives of older programs (code page 437). Browsers cannot decode it. */
+const olderLetters =
+    'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0';
+
+/** Many archives hold names in UTF-8 without saying so. */
 function decodeName(bytes: Uint8Array<ArrayBuffer>): string {
+    let name: string;
     try {
-        return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+        name = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
     } catch {
-        return new TextDecoder('windows-1252').decode(bytes);
+        name = Array.from(bytes, (byte) => (byte < 128 ? String.fromCharCode(byte) : olderLetters[byte - 128])).join('');
     }
+
+    // Some programs divide folders by backslashes.
+    return name.replaceAll('\\', '/');
 }

@@ -95,11 +95,9 @@ class Blocks {
 
 /** Where an entry lies under the destination. An archive with an entry that leads elsewhere is refused before anything is written. */
 function safePath(name: string): string {
-    // Some programs divide folders by backslashes.
-    const path = name.replaceAll('\\', '/');
-    if (path.split('/').includes('..')) {
+    if (name.split('/').includes('..')) {
         throw new Error('The archive holds a file that would leave its folder.');
     }
 
-    return path;
+    return name;
 }

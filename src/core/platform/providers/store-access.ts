@@ -156,7 +156,7 @@ export class CoreStoreAccess {
 
     /** A tab that is too busy to answer shows by what it holds. Time alone proves nothing: this tab may be the busy one. */
     private async lookForOtherTab(): Promise<void> {
-        const { held } = await navigator.locks.query();
+        const { held } = await navigator.locks.query().catch((): LockManagerSnapshot => ({}));
         if (!this.letGo && held?.some(({ name }) => name === NAME)) {
             this.noteOtherTab();
         }
@@ -194,7 +194,10 @@ export class CoreStoreAccess {
                 await held.promise;
             })
             .catch((error: Error) => {
-                if (error.name !== 'AbortError') {
+                if (error.name === 'SecurityError') {
+                    // The page may store nothing, so nobody shares anything with it.
+                    this.taking = this.take();
+                } else if (error.name !== 'AbortError') {
                     this.fail(error);
                 }
             });

@@ -6,6 +6,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -40,6 +41,7 @@ export class AddonModScormProvider {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
 
     readonly records = new CoreCourseActivityRecords<AddonModScormRecord>({
         type: 'scorm',
@@ -226,9 +228,13 @@ export class AddonModScormProvider {
 
     /** Takes a document out of its package, to be opened, and gives its address. */
     async unpackDocument({ launch }: AddonModScormScoRecord, moduleUrl: string, siteId: string): Promise<string> {
-        const name = launch.replace(/^\//, '');
-        const target = `${CoreFileProvider.TMPFOLDER}/${name.slice(name.lastIndexOf('/') + 1)}`;
-        const entry = await this.files.unpackFile(await this.getPackagePath(moduleUrl, siteId), name, target);
+        const path = await this.getPackagePath(moduleUrl, siteId);
+        const unpack = (name: string) =>
+            this.files.unpackFile(path, name, `${CoreFileProvider.TMPFOLDER}/${name.slice(name.lastIndexOf('/') + 1)}`);
+        // Some packages write the plain name, others a link: "./more/tide%20table.pdf".
+        const entry = await unpack(launch.replace(/^\//, '')).catch(() =>
+            unpack(this.textUtils.decodeURIComponent(new URL(launch, 'https://package/').pathname.slice(1))),
+        );
 
         return entry.toURL();
     }
