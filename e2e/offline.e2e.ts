@@ -6,9 +6,10 @@ import { join } from 'node:path';
 
 import { expect, type Page, test } from '@playwright/test';
 
+import { startDemoSite } from '../demo-site/server.ts';
 import { appFolder, buildWorker, listFiles } from '../tools/build.ts';
 import { serveApp } from '../tools/serve.ts';
-import { appIsKept } from './support.ts';
+import { addSite, appIsKept, dialog } from './support.ts';
 
 let folder: string;
 let server: Server;
@@ -125,6 +126,24 @@ test('a stored page in a window of its own cannot reach what the app keeps', asy
     await expect(other).toHaveTitle('quiet');
 });
 
+/** Puts another build on the server, with a title of its own. */
+function publish(title: string, files?: Record<string, string>): void {
+    const build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
+    const next = String(Number(build) + 1);
+    // A script's name changes with its content, and with the names in it.
+    const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
+    for (const name of globSync('*.{js,html}', { cwd: folder })) {
+        const text = readFileSync(join(folder, name), 'utf8');
+        rmSync(join(folder, name));
+        writeFileSync(
+            join(folder, rename(name)),
+            rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
+        );
+    }
+    writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
+    buildWorker(join(folder, 'sw.js'), { id: Number(next), files: files ?? listFiles(folder) });
+}
+
 test(
     'a new build takes over whole, once the pages of the old one are closed or opened again',
     { tag: '@chromium' },
@@ -132,23 +151,6 @@ test(
         await page.goto(address);
         await appIsKept(page);
 
-        let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
-        const publish = (title: string, files?: Record<string, string>) => {
-            const next = String(Number(build) + 1);
-            // A script's name changes with its content, and with the names in it.
-            const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
-            for (const name of globSync('*.{js,html}', { cwd: folder })) {
-                const text = readFileSync(join(folder, name), 'utf8');
-                rmSync(join(folder, name));
-                writeFileSync(
-                    join(folder, rename(name)),
-                    rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
-                );
-            }
-            writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
-            build = next;
-            buildWorker(join(folder, 'sw.js'), { id: Number(build), files: files ?? listFiles(folder) });
-        };
         const builds = (tab: Page) =>
             tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
 
@@ -201,6 +203,44 @@ test(
         await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
         await page.reload();
         await expect(page).toHaveTitle('Five');
+    },
+);
+
+test(
+    'a build that a site needs comes from the server, also where the device has no room for it and another tab is open',
+    { tag: '@chromium' },
+    async ({ page, context }) => {
+        const site = await startDemoSite({ port: 0, quiet: true });
+        site.control.minimumAppVersion('99.0');
+        await page.goto(address);
+        await appIsKept(page);
+        await (await context.newPage()).goto(address);
+        const browser = await context.newCDPSession(page);
+        await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(address).origin, quotaSize: 1 });
+        publish('Two');
+        const answers: string[] = [];
+        await page.exposeFunction('noteAnswer', (type: string) => answers.push(type));
+        await page.addInitScript(() =>
+            navigator.serviceWorker.addEventListener('message', ({ data }) =>
+                (window as unknown as { noteAnswer(type: string): void }).noteAnswer(data.type),
+            ),
+        );
+
+        await page.getByRole('button', { name: 'Skip' }).click();
+        await addSite(page, site.url);
+        const update = dialog(page).getByRole('button', { name: 'Update' });
+        await expect(update).toBeVisible();
+        await context.setOffline(true);
+        await update.click();
+        await expect(dialog(page)).toContainText('There was a problem connecting');
+        await dialog(page).getByRole('button', { name: 'OK' }).click();
+        await context.setOffline(false);
+        await page.getByRole('button', { name: 'Connect', exact: true }).click();
+        await update.click();
+        await expect(page).toHaveTitle('Two');
+        // Nor is it loaded once more for the sake of the old build, when somebody may be typing already.
+        await expect.poll(() => answers[0]).toBe('claimed');
+        await site.close();
     },
 );
 

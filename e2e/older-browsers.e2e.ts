@@ -10,6 +10,7 @@ test('what was written offline is sent from a browser that lacks newer functions
             [URL, 'parse'],
             [AbortSignal, 'any'],
             [Element.prototype, 'checkVisibility'],
+            [Crypto.prototype, 'randomUUID'],
             [globalThis, 'Iterator'],
         ] as const) {
             Reflect.deleteProperty(owner, name);

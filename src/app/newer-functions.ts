@@ -42,7 +42,18 @@ function withResolvers<T>(this: PromiseConstructor): PromiseWithResolvers<T> {
     return { promise, resolve, reject };
 }
 
+/** Every browser has it, but not for pages that come without encryption, as from a school's own server. */
+function randomUUID(): ReturnType<Crypto['randomUUID']> {
+    const bytes = crypto.getRandomValues(new Uint8Array(16));
+    bytes[6] = (bytes[6] & 0x0f) | 0x40;
+    bytes[8] = (bytes[8] & 0x3f) | 0x80;
+    const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+
+    return digits.replace(/(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-') as ReturnType<Crypto['randomUUID']>;
+}
+
 add(Map, { groupBy });
+add(crypto, { randomUUID });
 add(Promise, { withResolvers });
 add(URL, { parse, canParse: (url, base) => !!parse(url, base) });
 add(Element.prototype, {

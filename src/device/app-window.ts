@@ -10,6 +10,8 @@ export abstract class DeviceAppWindow {
     abstract readonly left: Observable<unknown>;
     /** Starts the app afresh. */
     abstract reload(): void;
+    /** Starts the newest edition of the app that there is. Fails when it cannot be had now. */
+    abstract update(): Promise<void>;
     /**
      * Starts the app afresh, but for each cause no more than once with the same build: what that does not mend, it never will. Gives
      * whether it does.

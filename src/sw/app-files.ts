@@ -77,8 +77,22 @@ export class AppFiles {
     /** Lets the service worker of the build before decide what a page gets, now that another build waits. */
     async wakeOther(): Promise<void> {
         for (const name of await this.listOtherStarts()) {
-            await (await caches.open(name)).put(this.base, new Response(WAKE, { headers: { 'Content-Type': 'text/html' } }));
+            await this.wakeWith(name);
         }
+    }
+
+    /** Leaves the page to the server, which may have a later build. Whoever asks for a file waits until that is so. */
+    async forgetPage(): Promise<void> {
+        const forgetting = async (): Promise<boolean> => {
+            const cache = await caches.open(cacheName);
+            await Promise.all([this.mark, this.keyOf('index.html')].map((key) => cache.delete(key)));
+            await caches.delete(this.startCache);
+            // A full device has no room for it. There the browser asks the server by itself.
+            await this.wakeWith(this.startCache).catch(() => undefined);
+
+            return false;
+        };
+        await (this.whole = forgetting());
     }
 
     /**
@@ -112,6 +126,11 @@ export class AppFiles {
         }
     }
 
+    /** Whether the app can start from here. */
+    async isWhole(): Promise<boolean> {
+        return !!(await (await caches.open(cacheName)).match(this.mark));
+    }
+
     private get startCache(): string {
         return `start-${this.build.id}`;
     }
@@ -135,8 +154,8 @@ export class AppFiles {
         return this.base + (hashed.test(name) ? name : `${name}?${encodeURIComponent(this.build.files[name])}`);
     }
 
-    private async isWhole(): Promise<boolean> {
-        return !!(await (await caches.open(cacheName)).match(this.mark));
+    private async wakeWith(startCache: string): Promise<void> {
+        await (await caches.open(startCache)).put(this.base, new Response(WAKE, { headers: { 'Content-Type': 'text/html' } }));
     }
 
     private async fill(): Promise<void> {

@@ -21,7 +21,7 @@ interface WorkerFetchEvent extends WorkerEvent {
 }
 
 interface WorkerMessageEvent extends WorkerEvent {
-    data: { type: 'claim'; build: number } | { type: 'keep'; inUse: string[] } | { type: 'takeover' };
+    data: { type: 'claim'; build: number } | { type: 'keep'; inUse: string[] } | { type: 'takeover' | 'forget' };
     source: { id: string; postMessage(message: unknown): void } | null;
 }
 
@@ -72,14 +72,11 @@ worker.addEventListener('activate', (event) => {
 worker.addEventListener('message', (event) => {
     const { data, source } = event;
     if (data.type === 'claim') {
-        // A page that came from the server while this worker slept may be of a later build.
-        if (data.build === QL_BUILD.id) {
-            event.waitUntil(worker.clients.claim().finally(() => source?.postMessage({ type: 'claimed' })));
-        } else {
-            source?.postMessage({ type: 'otherbuild', build: QL_BUILD.id });
-        }
+        event.waitUntil(claim(data.build, source));
     } else if (data.type === 'takeover') {
         event.waitUntil(takeOver(source));
+    } else if (data.type === 'forget') {
+        event.waitUntil(app.forgetPage());
     } else if (data.type === 'keep') {
         event.waitUntil(
             app.keep(data.inUse).catch((error) => console.warn('The app cannot be kept for offline use yet:', error)),
@@ -204,6 +201,17 @@ async function takeOver(source: WorkerMessageEvent['source']): Promise<void> {
     } else {
         await worker.skipWaiting();
     }
+}
+
+/** Answers for a page's files from now on. */
+async function claim(build: number, source: WorkerMessageEvent['source']): Promise<void> {
+    // A page that came from the server while this worker slept may be of a later build. As long as this one is not whole, all do.
+    if (build !== QL_BUILD.id && (await app.isWhole())) {
+        source?.postMessage({ type: 'otherbuild', build: QL_BUILD.id });
+
+        return;
+    }
+    await worker.clients.claim().finally(() => source?.postMessage({ type: 'claimed' }));
 }
 
 /** Lets the page that had a notification shown know that it was clicked, or else the one that it opens. */

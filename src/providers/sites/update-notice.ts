@@ -57,7 +57,9 @@ export class CoreSiteUpdateNotice {
             this.utils.openInBrowser(downloadUrl);
         } else {
             // Once whoever asked has ended the account's session.
-            setTimeout(() => this.appWindow.reload(), RELOAD_DELAY);
+            setTimeout(() => {
+                this.appWindow.update().catch(() => this.domUtils.showErrorModal('core.networkerrormsg', true));
+            }, RELOAD_DELAY);
         }
     }
 }

@@ -67,6 +67,13 @@ export class BrowserAppWindow extends DeviceAppWindow {
         location.reload();
     }
 
+    async update(): Promise<void> {
+        // The one file that always comes from the server: the app may start without it, from what is kept of an older build.
+        await fetch('sw.js', { method: 'HEAD', cache: 'no-store' });
+        navigator.serviceWorker?.controller?.postMessage({ type: 'forget' });
+        this.reload();
+    }
+
     reloadOnce(cause: string, build: number): boolean {
         const key = `CoreReloadedFor${cause}`;
         if (sessionStorage.getItem(key) === String(build)) {

@@ -7,7 +7,7 @@ import { CoreStoreHealth } from '../providers/store-health';
 import { BrowserFile } from './file';
 
 describe('Files where the browser gives no storage', () => {
-    const workers = new EventTarget();
+    const workers = Object.assign(new EventTarget(), { getRegistration: vi.fn(() => Promise.resolve()) });
 
     beforeEach(() => {
         vi.stubGlobal('navigator', {
@@ -37,6 +37,15 @@ describe('Files where the browser gives no storage', () => {
             return promise;
         });
         expect((await Promise.all(answers)).map((file) => file?.name)).toEqual(['a b.txt', undefined]);
+    });
+
+    it('stay on the site when the browser refuses the service worker too, which would give them addresses', async () => {
+        TestBed.inject(CoreStoreHealth).isKept.set(false);
+        workers.getRegistration.mockRejectedValueOnce(new Error('refused'));
+        const files = TestBed.inject(DeviceFiles);
+        await expect(files.load()).rejects.toThrow();
+
+        expect(files.isAvailable()).toBe(false);
     });
 
     it('are not begun anew while others are kept', async () => {

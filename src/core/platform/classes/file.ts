@@ -269,6 +269,8 @@ export class BrowserFile extends DeviceFiles {
                 // What was stored is still there. To begin anew would hide it, and the files of work that waits.
                 throw error;
             }
+            // Some browsers refuse the service worker too. Then files in memory would have no address.
+            await navigator.serviceWorker.getRegistration();
 
             return this.openMemory();
         }

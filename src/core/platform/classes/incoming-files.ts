@@ -18,7 +18,7 @@ export class BrowserIncomingFiles extends DeviceIncomingFiles {
         const { forgetShared, takeShared } = await import('./shared-cache');
         if (!this.isInstalled) {
             // Any page could send files to a tab in the way in which the system sends them to the installed app.
-            return forgetShared();
+            return forgetShared().catch(() => undefined);
         }
 
         const { launchQueue } = window as { launchQueue?: LaunchQueue };
