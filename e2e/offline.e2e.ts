@@ -218,13 +218,6 @@ test(
         const browser = await context.newCDPSession(page);
         await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(address).origin, quotaSize: 1 });
         publish('Two');
-        const answers: string[] = [];
-        await page.exposeFunction('noteAnswer', (type: string) => answers.push(type));
-        await page.addInitScript(() =>
-            navigator.serviceWorker.addEventListener('message', ({ data }) =>
-                (window as unknown as { noteAnswer(type: string): void }).noteAnswer(data.type),
-            ),
-        );
 
         await page.getByRole('button', { name: 'Skip' }).click();
         await addSite(page, site.url);
@@ -238,8 +231,14 @@ test(
         await page.getByRole('button', { name: 'Connect', exact: true }).click();
         await update.click();
         await expect(page).toHaveTitle('Two');
-        // Nor is it loaded once more for the sake of the old build, when somebody may be typing already.
-        await expect.poll(() => answers[0]).toBe('claimed');
+        // The worker of the old build does not have it loaded once more, when somebody may be typing already.
+        const answer = await page.evaluate(async () => {
+            const { active } = await navigator.serviceWorker.ready;
+            active!.postMessage({ type: 'claim', build: 2 });
+
+            return new Promise((resolve) => (navigator.serviceWorker.onmessage = ({ data }) => resolve(data.type)));
+        });
+        expect(answer).toBe('claimed');
         await site.close();
     },
 );

@@ -14,6 +14,30 @@ import { findPlayerWindow } from './window';
     };
     const isElsewhere = (url: URL | null) => !!url && /^https?:$/.test(url.protocol) && url.origin !== location.origin;
 
+    // Many packages save in "unload", which some browsers no longer send. Nobody hears it twice.
+    let isLeft = false;
+    const leave = () => window.dispatchEvent(new Event('unload'));
+    window.addEventListener(
+        'pagehide',
+        ({ isTrusted, persisted }) => {
+            if (isTrusted && !persisted) {
+                // Behind the page's own listeners.
+                window.addEventListener('pagehide', leave, { once: true });
+            }
+        },
+        true,
+    );
+    window.addEventListener(
+        'unload',
+        (event) => {
+            if (isLeft) {
+                event.stopImmediatePropagation();
+            }
+            isLeft = true;
+        },
+        true,
+    );
+
     // The last to hear of a click, so that the page's own listeners may deal with it.
     window.addEventListener('click', (event) => {
         const link = (event.target as Element).closest?.<HTMLAnchorElement>('a[href], area[href]');

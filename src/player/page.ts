@@ -35,7 +35,7 @@ const appOrigin = getAppOrigin(location);
 let worker: Promise<void>;
 
 if (app === window) {
-    void playInWindow({ startWorker, answerWorker, leavePages });
+    void playInWindow({ startWorker, answerWorker });
 } else {
     worker = startWorker();
     // Whoever plays something is told; until then it is nobody's fault.
@@ -84,6 +84,7 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
                 // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
                 // it first, since some packages set values and never say that they are to be kept.
                 dispatchEvent(new Event('pagehide'));
+                leavePages(frame.contentWindow);
                 frame.onload = () => tell({ type: 'closed' });
                 frame.src = 'about:blank';
             }
@@ -122,11 +123,7 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
             interfaces[used.name]?.(window, { data, change: (key, value) => keeper.change(key, value) });
         }
         // After the interface, which has to know by then that the package is left.
-        addEventListener('pagehide', () => {
-            opened.forEach(endWindow);
-            // Some browsers no longer send "unload", which is when many packages save.
-            leavePages(frame.contentWindow);
-        });
+        addEventListener('pagehide', () => opened.forEach(endWindow));
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
         frame.onload = () => tell({ type: 'loaded' });
         frame.src = files + start;

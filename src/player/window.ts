@@ -27,10 +27,9 @@ interface Host {
     /** Completes when files can be asked for. */
     startWorker(): Promise<void>;
     answerWorker(name: string, find: PlayerOfPage['find']): void;
-    leavePages(left: Window | null): void;
 }
 
-export async function playInWindow({ startWorker, answerWorker, leavePages }: Host): Promise<void> {
+export async function playInWindow({ startWorker, answerWorker }: Host): Promise<void> {
     const opener = findPlayerWindow(window.opener as Window | null);
     if (!opener) {
         return;
@@ -77,6 +76,4 @@ export async function playInWindow({ startWorker, answerWorker, leavePages }: Ho
     frame.onload = () => (document.title = frame.contentDocument?.title ?? '');
     frame.src = address;
     document.body.append(frame);
-    // Few browsers still send "unload", which is when many packages save.
-    addEventListener('pagehide', () => leavePages(frame.contentWindow));
 }
