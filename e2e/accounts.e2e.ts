@@ -1,7 +1,19 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { dialog, expect, launchWithToken, leaveAccount, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import {
+    dialog,
+    expect,
+    followLink,
+    launchWithToken,
+    leaveAccount,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test,
+    typePassword,
+} from './support.ts';
 
 /** What is used here of what the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
@@ -66,6 +78,17 @@ test('nothing on the device holds the keys of a deleted account', async ({ app, 
         await sites.deleteSite(sites.getCurrentSiteId());
     });
     expect(await findKeys()).toEqual([]);
+});
+
+test('a link of an account that was logged out opens after its login', async ({ app, site }) => {
+    site.control.forceLogout();
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByText('Log out', { exact: true }).click();
+    await expect(screen(app, 'login-sites')).toBeVisible();
+    await followLink(app, site.control.findAddress('Why there are tides'), screen(app, 'login-reconnect'));
+    await typePassword(app);
+    await expect(screen(app, 'course-module-index').getByText('Why there are tides').first()).toBeVisible();
 });
 
 test('answers are handed in before the account is left, or else nobody loses them unasked', async ({ app, context, site }) => {

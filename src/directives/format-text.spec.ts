@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSite } from '@providers/site';
 import { CoreLinks } from '@providers/links';
@@ -18,6 +19,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { provideTesting } from '@testing/providers';
 
 import { CoreFormatTextDirective } from './format-text';
+import { CoreLinkOpener } from './link-opener';
 
 const SITE = 'https://site.example';
 const STORED = new URL('/stored/a.png', document.baseURI).href;
@@ -371,6 +373,19 @@ describe('CoreFormatTextDirective', () => {
     ])('leads from %s to the site, and not to the address of the app', async (href, whole) => {
         await render(`<a href="${href}">x</a>`);
         expect(element.querySelector('a')!.getAttribute('href')).toBe(whole);
+    });
+
+    it('scrolls to a place of the activity on screen, also where its whole address is given', async () => {
+        const scroll = (Element.prototype.scrollIntoView = vi.fn());
+        const params = { module: { id: 12, modname: 'page' } };
+        const navCtrl = { active: () => ({ params }) } as unknown as NavController;
+        const places = ['page/view.php?id=12#part2', 'page/view.php?id=12#gone', 'page/view.php?id=13#part2'];
+        await render(places.map((place) => `<a href="${SITE}/mod/${place}">x</a>`).join('') + '<h2 id="part2">Part 2</h2>');
+        for (const link of element.querySelectorAll('a')) {
+            await TestBed.inject(CoreLinkOpener).click(new Event('click'), link, { capture: true, navCtrl });
+        }
+        expect(scroll.mock.contexts).toEqual([element.querySelector('h2')]);
+        expect(links.handleLink).toHaveBeenCalledTimes(2);
     });
 
     it.each(['<a href="">x</a>', '<a href=" ">x</a>', '<map><area href=""></map>'])(

@@ -88,9 +88,16 @@ export class CoreLinkOpener {
     }
 
     private async open(href: string, link: Element, options: CoreLinkOptions): Promise<void> {
+        const target = findTextTarget(link, this.textUtils.decodeURIComponent(this.findFragment(href, options.navCtrl)));
+        if (target || href.startsWith('#')) {
+            target?.scrollIntoView({ behavior: 'smooth' });
+
+            return;
+        }
+
         // What was put in its place may hold a key of the account.
         const original = link.getAttribute('data-original-href') ?? href;
-        if (options.capture && !href.startsWith('#') && !this.urls.isLocalFileUrl(href)) {
+        if (options.capture && !this.urls.isLocalFileUrl(href)) {
             const address = this.textUtils.decodeURI(original);
             const handled = await this.utils.ignoreErrors(
                 Promise.resolve().then(() => this.contentLinks.handleLink(address, undefined, options.navCtrl, true, true)),
@@ -101,9 +108,7 @@ export class CoreLinkOpener {
             }
         }
 
-        if (href.startsWith('#')) {
-            this.scrollTo(link, href.slice(1));
-        } else if (isCustomURL(href)) {
+        if (isCustomURL(href)) {
             await this.customUrls.openCustomURL(href);
         } else if (this.urls.isLocalFileUrl(href)) {
             await CoreWindow.open(href);
@@ -144,8 +149,17 @@ export class CoreLinkOpener {
         }
     }
 
-    private scrollTo(link: Element, fragment: string): void {
-        findTextTarget(link, this.textUtils.decodeURIComponent(fragment))?.scrollIntoView({ behavior: 'smooth' });
+    /** The place on the page that a link may lead to. Tables of contents also name it with the whole address of their activity. */
+    private findFragment(href: string, navCtrl?: NavController): string {
+        const [address, fragment = ''] = href.split('#', 2);
+        const module = navCtrl?.active()?.params['module'] as { id: number; modname: string } | undefined;
+        const isHere =
+            !address ||
+            (!!module &&
+                address.endsWith(`/mod/${module.modname}/view.php?id=${module.id}`) &&
+                this.sites.getCurrentSite()?.containsUrl(address));
+
+        return isHere ? fragment : '';
     }
 }
 

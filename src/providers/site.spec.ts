@@ -6,8 +6,10 @@ import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSiteReader } from './site/reader';
 import { CoreSiteSilence } from './site/silence';
 import { siteSchema } from './sites/tables';
+import { CoreUtils } from './utils/utils';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
 import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
@@ -765,6 +767,21 @@ describe('CoreSite', () => {
         await logins.note(siteUrl, site.getId());
         await logins.note(new URL('/elsewhere', siteUrl).href, 'another');
         await expect(site.getAutoLoginUrl(address, false)).resolves.toBe(address);
+    });
+
+    it('does not take a login in a frame for one of the browser', async () => {
+        const address = `${siteUrl}/my`;
+        const openInBrowser = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockReturnValue();
+        site.setInfo(infoWith('tool_mobile_get_autologin_key'));
+        call.mockReturnValue({ autologinurl: `${siteUrl}/login.php`, key: 'k' });
+        await TestBed.inject(CoreBrowserLogins).note(siteUrl, 'another');
+
+        await expect(site.getAutoLoginUrl(address, false)).resolves.toContain('key=k');
+        // The site gives no second key so soon. The frame is logged in, the browser is not.
+        await expect(site.getAutoLoginUrl(address, false)).resolves.toBe(address);
+        await site.openInBrowserWithAutoLogin(address);
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('core.browserofother');
+        expect(openInBrowser).not.toHaveBeenCalled();
     });
 
     it.each([

@@ -566,9 +566,9 @@ export class CoreSite {
 
     // Pages of the site, opened as the account's user.
 
-    /** An address that logs the user in on the way to a page; the page's own when that cannot be had. */
+    /** An address for a frame that logs the user in on the way to a page; the page's own when that cannot be had. */
     getAutoLoginUrl(url: string, showModal = true): Promise<string> {
-        return this.autoLogin.getUrl(url, showModal);
+        return this.autoLogin.getUrl(url, showModal, true);
     }
 
     async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -13,6 +15,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { AddonNotificationsActionsComponent } from './components/actions/actions';
 import { AddonNotificationsModule } from './notifications.module';
 import { AddonNotificationsCronHandler } from './providers/cron-handler';
 import { AddonNotificationsMainMenuHandler } from './providers/mainmenu-handler';
@@ -227,5 +230,22 @@ describe('Notifications', () => {
         await tap({ appurl: 'intent://pay#Intent;end', appurlopenin: 'browser' });
         await vi.waitUntil(() => redirect.mock.calls.length);
         expect([opened.mock.calls.length, redirect.mock.lastCall?.[0]]).toEqual([1, 'AddonNotificationsListPage']);
+    });
+
+    it('lead to another site only as what they are about there', async () => {
+        const siteId = await logIn(site.url);
+        const url = 'https://other.example/course/view.php?id=5';
+        const handleLink = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'handleLink').mockResolvedValue(true);
+        const action = vi.fn();
+        const getActions = vi.spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor');
+        for (const owner of [siteId, 'other']) {
+            getActions.mockResolvedValue([{ message: 'core.view', icon: 'eye', sites: [owner], action }]);
+            const fixture = TestBed.createComponent(AddonNotificationsActionsComponent);
+            fixture.componentRef.setInput('contextUrl', url);
+            await fixture.whenStable();
+            fixture.nativeElement.querySelector('ion-button').click();
+        }
+        expect(action).toHaveBeenCalledOnce();
+        expect(handleLink.mock.calls).toEqual([[url, undefined, undefined]]);
     });
 });

@@ -93,3 +93,14 @@ export function isFileOfSite(url: string, siteUrl: string): boolean {
 
     return !/\/\.\.?(?:\/|$)/.test(path) && FILE_SCRIPTS.test(path.slice(folder.length));
 }
+
+/** The address of a file of the site below that of the site itself. Authors write "http://" or "www." as they were used to. */
+export function toOwnFileAddress(url: string, siteUrl: string): string {
+    const start = siteUrl.replace(/\/*$/, '/');
+    if (url.startsWith(start) || !isFileOfSite(url, siteUrl)) {
+        return url;
+    }
+    const { search, hash } = parse(url)!;
+
+    return start + findPathBelow(url, siteUrl) + search + hash;
+}

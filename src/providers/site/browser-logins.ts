@@ -13,6 +13,8 @@ interface BrowserLogin {
     siteUrl: string;
     siteId: string;
     time: number;
+    /** Whether it was in a frame of the app. Few browsers have it in their windows then. */
+    isFramed?: boolean;
 }
 
 /** Remembers as whom the browser was last logged in to each site: it keeps one login for all accounts of the app. */
@@ -20,14 +22,18 @@ interface BrowserLogin {
 export class CoreBrowserLogins {
     private readonly config = inject(CoreConfigProvider);
 
-    async note(siteUrl: string, siteId: string): Promise<void> {
-        const others = (await this.read()).filter((login) => !isSameSite(login.siteUrl, siteUrl));
-        await this.config.set(SETTING, JSON.stringify([...others, { siteUrl, siteId, time: Date.now() }]));
+    async note(siteUrl: string, siteId: string, isFramed = false): Promise<void> {
+        const others = (await this.read()).filter(
+            (login) => !isSameSite(login.siteUrl, siteUrl) || (isFramed && !login.isFramed),
+        );
+        await this.config.set(SETTING, JSON.stringify([...others, { siteUrl, siteId, time: Date.now(), isFramed }]));
     }
 
     /** The name of another account's user, if pages of the site would open as theirs. */
-    async findOther(siteUrl: string, siteId: string): Promise<string | undefined> {
-        const login = (await this.read()).find((entry) => isSameSite(entry.siteUrl, siteUrl));
+    async findOther(siteUrl: string, siteId: string, isFramed = false): Promise<string | undefined> {
+        const login = (await this.read()).findLast(
+            (entry) => isSameSite(entry.siteUrl, siteUrl) && (isFramed || !entry.isFramed),
+        );
         if (!login || login.siteId === siteId) {
             return undefined;
         }

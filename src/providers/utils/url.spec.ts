@@ -56,6 +56,18 @@ describe('CoreUrlUtilsProvider', () => {
             ],
             ['what it has', `${site}/pluginfile.php/${path}?token=OLD`, '', `${site}/pluginfile.php/${path}?token=OLD`],
             [
+                'the access key at the site’s own address, for a link from before the site was encrypted',
+                `http://www.s.org/x/pluginfile.php/${path}#page=2`,
+                'KEY',
+                `${site}/tokenpluginfile.php/KEY/${path}?offline=1#page=2`,
+            ],
+            [
+                'the token there',
+                `http://s.org/x/pluginfile.php/${path}?x=1`,
+                '',
+                `${site}/webservice/pluginfile.php/${path}?x=1&token=T&offline=1`,
+            ],
+            [
                 'nothing for another site',
                 `https://s.org/xy/pluginfile.php/${path}`,
                 'KEY',

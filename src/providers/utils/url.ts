@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLangProvider } from '@providers/lang';
-import { isFileOfSite } from '@providers/site/addresses';
+import { isFileOfSite, toOwnFileAddress } from '@providers/site/addresses';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreUrl } from '@singletons/url';
 
@@ -65,10 +65,9 @@ export class CoreUrlUtilsProvider {
 
     /** The address under which the app may download a file of the site. Any other address comes back as it is. */
     fixPluginfileURL(url: string | null | undefined, token: string, siteUrl: string, accessKey?: string | null): string {
-        const address = (url ?? '').replaceAll('&amp;', '&');
+        const address = toOwnFileAddress((url ?? '').replaceAll('&amp;', '&'), siteUrl);
         const withAccessKey = this.canUseTokenPluginFile(address, siteUrl, accessKey);
-        const isOfSite = address.startsWith(this.textUtils.addEndingSlash(siteUrl)) && isFileOfSite(address, siteUrl);
-        if (!isOfSite || (!withAccessKey && address.includes('token='))) {
+        if (!isFileOfSite(address, siteUrl) || (!withAccessKey && address.includes('token='))) {
             return address;
         }
 
@@ -92,7 +91,7 @@ export class CoreUrlUtilsProvider {
             !/[?&]file=/.test(url) &&
             isFileOfSite(url, siteUrl) &&
             ['pluginfile.php', 'webservice/pluginfile.php'].some((script) =>
-                url.startsWith(this.textUtils.concatenatePaths(siteUrl, script)),
+                toOwnFileAddress(url, siteUrl).startsWith(this.textUtils.concatenatePaths(siteUrl, script)),
             )
         );
     }

@@ -23,7 +23,7 @@ import { AddonModGlossaryHelperProvider } from './providers/glossary-helper';
 import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-offline';
 import { AddonModGlossaryOfflineProviderForScripts } from './providers/glossary-offline-for-scripts';
 import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
-import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
+import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
 describe('Glossaries', () => {
     const tests = useActivities(AddonModGlossaryModule);
@@ -154,11 +154,14 @@ describe('Glossaries', () => {
         ]).toEqual([false, true, false, true]);
     });
 
-    it('leave links without an entry to the whole glossary', () => {
+    it('leave links without an entry to the whole glossary, and forms for old ones to the site', () => {
         const links = TestBed.inject(AddonModGlossaryEntryLinkHandler);
         const claims = (query: string) => links.isEnabled('', '', Object.fromEntries(new URLSearchParams(query)));
         expect(['eid=12', 'id=4&mode=entry&hook=12'].filter(claims)).toHaveLength(2);
         expect(['g=3', 'id=4&mode=cat&hook=5', 'mode=entry&hook=x'].filter(claims)).toEqual([]);
+        const forms = TestBed.inject(AddonModGlossaryEditLinkHandler);
+        expect(forms.isEnabled('', '', { cmid: '8' })).toBe(true);
+        expect(forms.isEnabled('', '', { cmid: '8', id: '9' })).toBe(false);
     });
 
     it('part a list where something else begins', () => {

@@ -101,7 +101,7 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
         if (!action) {
             return this.links.handleLink(url, username, undefined, checkRoot);
         }
-        await action.action(siteId);
+        await this.links.openIn(siteId, url, action);
 
         return true;
     }

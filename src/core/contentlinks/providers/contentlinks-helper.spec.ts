@@ -37,6 +37,7 @@ describe('CoreContentLinksHelperProvider', () => {
     function openIn(currentSiteId: string, actionSites: string[]): void {
         vi.spyOn(sites, 'isLoggedIn').mockReturnValue(!!currentSiteId);
         vi.spyOn(sites, 'getCurrentSiteId').mockReturnValue(currentSiteId);
+        vi.spyOn(sites, 'getSite').mockResolvedValue({ isLoggedOut: () => false } as CoreSite);
         vi.spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor').mockResolvedValue(
             actionSites.length ? [{ message: '', icon: '', sites: actionSites, action }] : [],
         );

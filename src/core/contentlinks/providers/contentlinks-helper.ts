@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavController } from '@navigation/nav-controller';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreSite } from '@providers/site';
-import { CoreLoginHelper } from '@core/login/providers/login-helper';
+import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -12,7 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreContentLinksDelegate, CoreContentLinksFullAction } from './delegate';
+import { CoreContentLinksAction, CoreContentLinksDelegate, CoreContentLinksFullAction } from './delegate';
 
 /** A link that takes longer to be found out about, in milliseconds, shows that something is under way. */
 const QUICK = 500;
@@ -95,7 +95,7 @@ export class CoreContentLinksHelperProvider {
         const currentSiteId = this.sitesProvider.getCurrentSiteId();
         const open = async (): Promise<void> => {
             if (action.sites.length === 1) {
-                await action.action(action.sites[0], navCtrl);
+                await this.openIn(action.sites[0], url, action, navCtrl);
             } else if (await CoreLoginHelper.instance.canLeaveAccount()) {
                 this.goToChooseSite(url);
             }
@@ -110,6 +110,14 @@ export class CoreContentLinksHelperProvider {
         }
 
         return true;
+    }
+
+    /** Opens a link in an account. While that is logged out it can ask its site nothing, so its user logs in first. */
+    async openIn(siteId: string, url: string, action: CoreContentLinksAction, navCtrl?: NavController): Promise<void> {
+        const mustLogIn = !this.sitesProvider.isCurrentSite(siteId) && (await this.sitesProvider.getSite(siteId)).isLoggedOut();
+        await (mustLogIn
+            ? CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId)
+            : action.action(siteId, navCtrl));
     }
 
     /** Opens a site, with its account. */

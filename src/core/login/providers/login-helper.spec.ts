@@ -3,11 +3,12 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
-import { CoreEventsProvider } from '@providers/events';
+import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -113,6 +114,23 @@ describe('CoreLoginHelperProvider', () => {
             expect(app.getRedirect()).toMatchObject({ siteId: teacher, page: 'TestPage', params: { id: 2 } });
             app.storeRedirect('', '', '');
         });
+    });
+
+    it('opens a link after its account has logged in again, without which the site tells nothing', async () => {
+        const student = await logIn(school.url);
+        await logIn(school.url, 'teacher');
+        await sites.setSiteLoggedOut(student, true);
+        const asked = new Promise<CoreEventSessionExpiredData>((resolve) =>
+            events.on(CoreEventsProvider.SESSION_EXPIRED, resolve),
+        );
+        const url = `${school.url}/mod/page/view.php?id=12`;
+        const action = vi.fn();
+        await TestBed.inject(CoreContentLinksHelperProvider).openIn(student, url, { action });
+        const { siteId, pageName, params } = await asked;
+        expect([siteId, action.mock.calls]).toEqual([student, []]);
+
+        await helper.goToSiteInitialPage(undefined, pageName, params);
+        expect(stack.top).toMatchObject({ name: MENU, params: { urlToOpen: url } });
     });
 
     describe('logging in with a browser', () => {

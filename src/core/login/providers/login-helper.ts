@@ -18,7 +18,7 @@ import { CoreUrl } from '@singletons/url';
 
 import type { CoreFixedSite } from '../../../config/types';
 import { CoreLoginErrors } from './login-errors';
-import { CoreLoginNavigation, OPEN_COURSE } from './navigation';
+import { CoreLoginNavigation, OPEN_COURSE, OPEN_LINK } from './navigation';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn, CoreLoginSSOData } from './sign-on';
 import * as settings from './site-settings';
@@ -44,6 +44,8 @@ export interface CoreLoginPasswordResetResponse {
 export class CoreLoginHelperProvider {
     /** Opened like a page, it opens the course in its parameters. */
     static readonly OPEN_COURSE = OPEN_COURSE;
+    /** The same for a link, for an account that has to log in first. */
+    static readonly OPEN_LINK = OPEN_LINK;
     /** The setting that says that the welcome was seen. */
     static readonly ONBOARDING_DONE = 'onboarding_done';
     static readonly FAQ_QRCODE_IMAGE_HTML = '<img src="assets/img/login/where-is-qr-code.svg" alt="" class="core-faq-image">';

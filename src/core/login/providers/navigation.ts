@@ -25,6 +25,9 @@ const NOTHING_CHOSEN = 'CoreSplitViewPlaceholderPage';
 /** Stands for a page name: opens the course in the parameters in the way of its format. */
 export const OPEN_COURSE = pageNamed('open_course');
 
+/** The same for the `url` in the parameters, which opens where links to it lead. */
+export const OPEN_LINK = pageNamed('open_link');
+
 /** Whether the user has written something on what is on screen. */
 function hasTypedText(): boolean {
     return [...document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable="true"]')].some(
@@ -121,6 +124,8 @@ export class CoreLoginNavigation {
         if (page === OPEN_COURSE) {
             await nav.setRoot(MAIN_MENU, {}, options).catch(() => undefined);
             await this.openCourse(params);
+        } else if (page === OPEN_LINK) {
+            await nav.setRoot(MAIN_MENU, { urlToOpen: params?.['url'] as string }, options);
         } else {
             await nav.setRoot(MAIN_MENU, { redirectPage: page, redirectParams: params, urlToOpen: url }, options);
         }

@@ -73,7 +73,8 @@ export class AddonModGlossaryEditLinkHandler extends CoreContentLinksHandlerBase
     }
 
     override isEnabled(_siteId: string, _url: string, params: Params): boolean {
-        return !!toId(params['cmid']);
+        // With an id it is an entry that is there already, which only the site can change.
+        return !!toId(params['cmid']) && !toId(params['id']);
     }
 
     private async open(cmId: number, siteId?: string, nav?: NavController): Promise<void> {

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
@@ -41,6 +42,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
 
     protected readonly actions = signal<readonly CoreContentLinksAction[]>([]);
 
+    private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly nav = inject(NavController, { optional: true }) ?? undefined;
     private readonly sites = inject(CoreSitesProvider);
@@ -50,7 +52,12 @@ export class AddonNotificationsActionsComponent implements OnInit {
         for (const url of [this.getAppUrl(), this.contextUrl()]) {
             const actions = url ? await this.linksDelegate.getActionsFor(url, this.courseId(), undefined, this.data()) : [];
             if (actions.length) {
-                this.actions.set(actions);
+                const siteId = this.sites.getCurrentSiteId();
+                // On another site the same numbers mean other things.
+                const openElsewhere = async () => void (await this.links.handleLink(url!, undefined, this.nav));
+                this.actions.set(
+                    actions.map((action) => (action.sites.includes(siteId) ? action : { ...action, action: openElsewhere })),
+                );
 
                 return;
             }
@@ -64,7 +71,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
     async defaultAction(): Promise<void> {
         const url = this.getAppUrl() || this.contextUrl();
         if (url && this.urls.isHttpURL(url)) {
-            await this.sites.getCurrentSite()?.openInBrowserWithAutoLogin(url);
+            await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
         }
     }
 

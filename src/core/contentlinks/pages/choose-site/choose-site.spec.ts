@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -29,6 +30,7 @@ describe('CoreContentLinksChooseSitePage', () => {
         useTexts();
         const sites = TestBed.inject(CoreSitesProvider);
         logout = vi.spyOn(sites, 'logout').mockResolvedValue(undefined);
+        vi.spyOn(sites, 'getSite').mockResolvedValue({ isLoggedOut: () => false } as CoreSite);
         vi.spyOn(sites, 'getSites').mockImplementation(async (ids = []) =>
             ids.map((id) => ({ id, siteUrl: 'https://a.example', fullName: `User ${id}`, siteHomeId: 1 })),
         );
@@ -53,6 +55,7 @@ describe('CoreContentLinksChooseSitePage', () => {
         const items = await show(['1', '2', '3'], false, ['1', '3']);
         expect(items.map((item) => item.querySelector('h2')!.textContent)).toEqual(['User 1', 'User 3']);
         items[1].click();
+        await vi.waitUntil(() => run.mock.calls.length);
         expect(run).toHaveBeenCalledWith('3', nav);
     });
 

@@ -77,7 +77,9 @@ export class CoreContentLinksChooseSitePage implements OnInit {
 
     protected async siteClicked(siteId: string): Promise<void> {
         try {
-            await (this.action ? this.action.action(siteId, this.nav) : this.loginHelper.redirect('', {}, siteId));
+            await (this.action
+                ? this.linksHelper.openIn(siteId, this.url(), this.action, this.nav)
+                : this.loginHelper.redirect('', {}, siteId));
         } catch (error) {
             void this.domUtils.showErrorModal(error);
         }
