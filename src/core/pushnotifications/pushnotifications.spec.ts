@@ -170,6 +170,10 @@ describe('Pushes on a phone', () => {
         expect([await service.getSiteCounter(student), await service.getSiteCounter(teacher)]).toEqual(['5+', 2]);
         expect(setBadge).toHaveBeenLastCalledWith(7);
 
+        const account = await TestBed.inject(CoreSitesProvider).getSite(student);
+        account.setConfig({ tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_a' });
+        expect(await service.updateSiteCounter(student)).toBe('2+');
+
         await TestBed.inject(CoreSitesProvider).deleteSite(student);
         await vi.waitUntil(() => setBadge.mock.lastCall?.[0] === 2);
         expect(await service.getSiteCounter(student)).toBe(0);

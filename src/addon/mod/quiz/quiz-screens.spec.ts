@@ -8,6 +8,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
@@ -22,6 +23,7 @@ import { AddonModQuizAttemptOpener } from './pages/player/attempt-opener';
 import { AddonModQuizPlayerPage } from './pages/player/player';
 import { AddonModQuizReviewPage } from './pages/review/review';
 import { AddonModQuizReviewSummary } from './pages/review/review-summary';
+import { AddonModQuizAccessTimeLimitComponent } from './accessrules/timelimit/form';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
@@ -200,6 +202,26 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         await vi.waitUntil(() => fixture.componentInstance['endTime']());
         expect(fixture.componentInstance['answers']['getSaveDelay']()).toBe(10);
+    });
+
+    it('promise before the start no more time than is left until the quiz closes', async () => {
+        const name = 'Ten minutes of knots';
+        const change = (settings: object) => tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
+        change({ timelimit: 7200, timeclose: 0 });
+        const { course, id, instance } = await tests.getModule(name);
+        await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
+        change({ timeclose: Math.floor(Date.now() / 1000) + 3630 });
+        const ask = vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValue(undefined);
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => ask.mock.calls.length);
+
+        const dialog = TestBed.createComponent(AddonModQuizAccessTimeLimitComponent);
+        dialog.componentRef.setInput('quiz', (ask.mock.lastCall![1] as { quiz: AddonModQuizQuizWSData }).quiz);
+        dialog.detectChanges();
+        expect((dialog.nativeElement as HTMLElement).textContent).toContain('The time for this attempt is 1 hour.');
     });
 
     it('close an attempt that was handed in although the answer to that got lost', async () => {

@@ -41,9 +41,12 @@ export class CorePushNotificationsBadges {
         return count;
     }
 
-    /** Adds up the features of an account. */
+    /** Adds up the features of an account. Nobody could read what waits in one that the site has switched off. */
     async updateSite(siteId: string): Promise<CorePushNotificationsCount> {
-        const names = Object.keys(this.delegate.getCounterHandlers());
+        const site = await this.sites.getSite(siteId);
+        const names = Object.keys(this.delegate.getCounterHandlers()).filter(
+            (name) => !site.isFeatureDisabled(`CoreMainMenuDelegate_${name}`),
+        );
         const counts = await Promise.all(names.map((name) => this.get(siteId, name)));
         const sum = counts.reduce<number>((total, count) => total + toNumber(count), 0);
         const isCapped = counts.some((count) => !/^\d+$/.test(String(count)));

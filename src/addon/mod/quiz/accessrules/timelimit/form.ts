@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import type { AddonModQuizQuizWSData } from '../../providers/records';
@@ -19,7 +20,16 @@ import type { AddonModQuizQuizWSData } from '../../providers/records';
 })
 export class AddonModQuizAccessTimeLimitComponent {
     readonly quiz = input.required<AddonModQuizQuizWSData>();
+    readonly siteId = input<string>();
 
-    protected readonly timeLimit = computed(() => this.time.formatTime(Number(this.quiz().timelimit)).trim());
+    protected readonly timeLimit = computed(() => {
+        const { timeclose = 0, timelimit } = this.quiz();
+        // Who begins late has only until the quiz closes.
+        const minutesLeft = Math.floor((timeclose - this.clock.getLastSecond(this.siteId(), 0, timeclose)) / 60);
+        const time = timeclose ? Math.min(Number(timelimit), Math.max(minutesLeft, 1) * 60) : Number(timelimit);
+
+        return this.time.formatTime(time).trim();
+    });
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
 }

@@ -37,12 +37,15 @@ export class AddonModQuizAttemptOpener {
     async open(quiz: AddonModQuizQuizWSData, siteId: string, screen: CoreScreen): Promise<AddonModQuizOpened> {
         const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
         const options = this.getOptions({ quiz, offline, siteId });
-        const [accessInfo, attempts, syncTime] = await Promise.all([
+        const [accessInfo, attempts, syncTime, latest] = await Promise.all([
             this.quizzes.getQuizAccessInformation(quiz.id, options),
             this.quizzes.getUserAttempts(quiz.id, options),
             this.sync.getSyncTime(quiz.id, siteId),
+            this.quizzes.getQuizById(quiz.course, quiz.id, options),
             this.clock.recall(siteId),
         ]);
+        // Its times may have been changed, and the user is about to agree to them.
+        Object.assign(quiz, latest);
         await this.quizzes.loadFinishedOfflineData(attempts, siteId);
         const last = attempts.at(-1);
         if (last) {
