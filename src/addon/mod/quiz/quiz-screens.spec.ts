@@ -206,7 +206,8 @@ describe('The screens of quizzes', () => {
 
     it('promise before the start no more time than is left until the quiz closes', async () => {
         const name = 'Ten minutes of knots';
-        const change = (settings: object) => tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
+        const change = (settings: Record<string, unknown>) =>
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
         change({ timelimit: 7200, timeclose: 0 });
         const { course, id, instance } = await tests.getModule(name);
         await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
