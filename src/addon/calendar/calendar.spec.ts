@@ -144,7 +144,8 @@ describe('Calendar', () => {
 
     it('keeps what the site refuses for the user to see, and sends the rest, but nothing that is being edited', async () => {
         setOnline(false);
-        await sync.submitEvent(undefined, eventOn(day, 'My feast', { eventtype: 'site' }), siteId);
+        const more = { location: 'Pier <3>', duration: AddonCalendarDuration.minutes, timedurationminutes: 45 };
+        await sync.submitEvent(undefined, eventOn(day, 'My feast', { eventtype: 'site', ...more }), siteId);
         await sync.submitEvent(undefined, eventOn(day, 'My swim'), siteId);
         await sync.submitEvent(undefined, eventOn(day, 'My nap'), siteId);
         const { events } = TestBed.inject(AddonCalendarOfflineProvider);
@@ -156,8 +157,37 @@ describe('Calendar', () => {
         expect([await namesOn(), (await events.getAll({}, siteId)).map(({ name }) => name)]).toEqual([['My swim'], ['My nap']]);
         const place = { activityId: AddonCalendarSyncProvider.SYNC_ID };
         const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonCalendarProvider.COMPONENT, place, siteId);
-        expect(refused).toMatchObject([{ text: expect.stringContaining('Bring <b>tea</b>') }]);
+        expect(refused).toMatchObject([
+            { text: expect.stringMatching(/10:00 AM » .*10:45 AM<\/p><p>Pier &lt;3&gt;<\/p><p>Bring <b>tea<\/b>/) },
+        ]);
         editing.end();
+    });
+
+    it('does not complain when another device has deleted the same, unless some of a series is left', async () => {
+        await sync.submitEvent(undefined, eventOn(day, 'My walk'), siteId);
+        await sync.submitEvent(undefined, eventOn(day, 'My lesson', { repeats: 2 }), siteId);
+        await sync.submitEvent(undefined, eventOn(day, 'My swim', { repeats: 2 }), siteId);
+        const seen = [...(await getDay()), ...(await getDay(day.add(7, 'day')))];
+        await TestBed.inject(AddonCalendarRemindersProvider).followEvents(seen, siteId);
+        const [walk, lesson, swim] = ['My walk', 'My lesson', 'My swim'].map((name) =>
+            seen.find((event) => event.name === name)!,
+        );
+        setOnline(false);
+        for (const [event, isSeries] of [
+            [walk, false],
+            [lesson, true],
+            [swim, true],
+        ] as const) {
+            await sync.deleteEvent(event, isSeries, siteId);
+        }
+        const events = [
+            { eventid: walk.id, repeat: false },
+            { eventid: lesson.id, repeat: true },
+            { eventid: swim.id, repeat: false },
+        ];
+        await site.control.act('student', 'core_calendar_delete_calendar_events', { events });
+        setOnline(true);
+        expect((await sync.syncEvents(siteId)).warnings).toEqual([expect.stringContaining('My swim')]);
     });
 
     it('deletes a whole series, with its reminders and what was changed of it before', async () => {

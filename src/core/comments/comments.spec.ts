@@ -77,6 +77,24 @@ describe('Comments', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('may be deleted by another device, too', async () => {
+        const [[first], [second]] = [
+            (await comments.addComment('First', ...ITEM)) || [],
+            (await comments.addComment('Second', ...ITEM)) || [],
+        ];
+        const item = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };
+        setOnline(false);
+        await comments.deleteComment({ ...item, id: first.id });
+        await comments.deleteComment({ ...item, id: second.id });
+        await site.control.act('student', 'core_comment_delete_comments', { comments: [first.id] });
+        setOnline(true);
+        await syncNow();
+        expect([await getTexts(), await getWaiting()]).toEqual([expect.not.arrayContaining(['Second']), []]);
+        const activityId = TestBed.inject(CoreCommentsSyncProvider).getSyncId(...ITEM);
+        const refused = TestBed.inject(CoreSyncProvider).getRefusedWork(CoreCommentsSyncProvider.COMPONENT, { activityId });
+        expect(await refused).toEqual([]);
+    });
+
     it('that the site refuses leave the others alone, and are told with their text', async () => {
         const [mine] = (await comments.addComment('I was first', ...ITEM)) || [];
         const [other] = (await comments.getComments(...ITEM)).comments.filter((comment) => !comment.delete);

@@ -87,6 +87,17 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return this.isRefusal(error) && (await this.sitesProvider.getSite(siteId)).letsIn();
     }
 
+    /** Has the site delete something. That it is gone already, perhaps by another device, is no reason to complain. */
+    protected async deleteUnlessGone(remove: () => Promise<unknown>, isGone: () => Promise<unknown>): Promise<void> {
+        try {
+            await remove();
+        } catch (error) {
+            if (!this.isRefusal(error) || !(await isGone())) {
+                throw error;
+            }
+        }
+    }
+
     isSyncing(id: string | number, siteId?: string): boolean {
         return !!this.getOngoingSync(id, siteId);
     }

@@ -65,17 +65,24 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         findOnSite: (row, options) => this.findEvents(row, options),
         hasArrived: (row, siteId) => this.isChanged(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
-        describe: ({ name, timestart, description }) => ({
-            name: this.textUtils.escapeHTML(name),
-            text: `<p>${this.textUtils.escapeHTML(this.timeUtils.userDate(timestart * 1000))}</p>${description}`,
-        }),
+        describe: (row) => {
+            const times = new Set([row.timestart, row.timestart + getSeconds(row)]);
+            const span = [...times].map((time) => this.timeUtils.userDate(time * 1000)).join(' » ');
+            const lines = [span, row.location].filter(Boolean).map((line) => `<p>${this.textUtils.escapeHTML(line)}</p>`);
+
+            return { name: this.textUtils.escapeHTML(row.name), text: `${lines.join('')}${row.description}` };
+        },
     });
 
     private readonly deletions = this.createOutbox<AddonCalendarOfflineDeletedEvent>({
         ...this.common,
         table: this.offline.deletions,
-        send: ({ id, repeat }, { siteId }) => this.calendar.deleteEventOnline(id, repeat === 1, siteId),
-        hasArrived: ({ id }, siteId) => this.isGone(id, siteId),
+        send: (row, { siteId }) =>
+            this.deleteUnlessGone(
+                () => this.calendar.deleteEventOnline(row.id, row.repeat === 1, siteId),
+                () => this.isDeleted(row, siteId),
+            ),
+        hasArrived: (row, siteId) => this.isDeleted(row, siteId),
         updateStored: (row, stored) => this.enterDeletion(row, stored),
         describe: ({ name }) => ({ name }),
     });
@@ -329,6 +336,15 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             isSameWriting(written[name], current[name]);
 
         return !missing.length || (missing.every(isTidied) && 'partly');
+    }
+
+    /** Whether the site has nothing left of what was to be deleted. */
+    private async isDeleted({ id, repeat }: AddonCalendarOfflineDeletedEvent, siteId: string): Promise<boolean> {
+        const series = repeat ? await this.localEvents.findSeries(id, siteId) : [];
+        const ids = new Set([id, ...series.map((event) => event.id)]);
+        const gone = await Promise.all([...ids].map((each) => this.isGone(each, siteId)));
+
+        return gone.every(Boolean);
     }
 
     private async isGone(id: number, siteId: string): Promise<boolean> {

@@ -67,13 +67,13 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         table: this.offline.deletions,
         getItemId: (row) => this.getDeletionsSyncId(row),
         getParcelId: (row) => this.getDeletionsSyncId(row),
-        send: ({ contextlevel, instanceid, component, itemid, area }, { rows, siteId }) => {
-            const ids = rows.map(({ commentid }) => commentid);
-
-            return this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId);
-        },
-        hasArrived: async (row, siteId) =>
-            !(await this.readComments(row, siteId, ({ id }) => Number(id) === row.commentid)).isFound,
+        send: (row, { rows, siteId }) =>
+            this.deleteComments(
+                row,
+                rows.map(({ commentid }) => commentid),
+                siteId,
+            ),
+        hasArrived: (row, siteId) => this.areGone(row, [row.commentid], siteId),
         updateStored: (row, { change }) =>
             change<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, [row.commentid])),
         describe: () => this.describeRefusal(),
@@ -156,25 +156,30 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         earlier: CoreCommentsComment[],
         siteId: string,
     ): Promise<CoreCommentsComment[]> {
-        const { contextlevel, instanceid, component, itemid, area } = row;
         const ids = earlier.map(({ id }) => Number(id));
         if (!ids.length) {
             throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
         }
-        try {
-            await this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId);
-        } catch (error) {
-            const isThere = ({ id }: CoreCommentsComment) => ids.includes(Number(id));
-            if (!this.isRefusal(error) || (await this.readComments(row, siteId, isThere)).isFound) {
-                throw error;
-            }
-        }
+        await this.deleteComments(row, ids, siteId);
         const site = await this.sitesProvider.getSite(siteId);
         await site
             .changeStored<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, ids))
             .catch(() => undefined);
 
         return this.addComment(row, siteId);
+    }
+
+    private deleteComments(item: CoreCommentsItem, ids: number[], siteId: string): Promise<void> {
+        const { contextlevel, instanceid, component, itemid, area } = item;
+
+        return this.deleteUnlessGone(
+            () => this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId),
+            () => this.areGone(item, ids, siteId),
+        );
+    }
+
+    private async areGone(item: CoreCommentsItem, ids: readonly number[], siteId: string): Promise<boolean> {
+        return !(await this.readComments(item, siteId, ({ id }) => ids.includes(Number(id)))).isFound;
     }
 
     private async findComments(

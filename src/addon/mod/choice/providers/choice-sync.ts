@@ -74,14 +74,10 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
 
             return all;
         }
-        try {
-            await this.choices.deleteResponsesOnline(choiceid, responses, siteId);
-        } catch (error) {
-            // An answer that never reached the site cannot be taken back there.
-            if (!this.isRefusal(error) || !(await this.hasArrived(response, siteId))) {
-                throw error;
-            }
-        }
+        await this.deleteUnlessGone(
+            () => this.choices.deleteResponsesOnline(choiceid, responses, siteId),
+            () => this.hasArrived(response, siteId),
+        );
 
         return undefined;
     }

@@ -152,7 +152,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         const { siteId } = sending;
         let id = earlierId ?? entryid;
         if (action === 'delete') {
-            await this.deleteEntry(row, sending);
+            await this.deleteUnlessGone(
+                () => this.databases.deleteEntryOnline(entryid, siteId),
+                () => this.isReached(row, siteId),
+            );
 
             return undefined;
         }
@@ -208,24 +211,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
             return written;
         });
-    }
-
-    /** That somebody else was faster is no reason to complain. */
-    private async deleteEntry(
-        { dataid, entryid }: AddonModDataOfflineAction,
-        { siteId, fresh }: CoreOutboxSending<AddonModDataOfflineAction>,
-    ): Promise<void> {
-        try {
-            await this.databases.deleteEntryOnline(entryid, siteId);
-        } catch (error) {
-            const isGone = this.databases.getEntry(dataid, entryid, fresh).then(
-                () => false,
-                (reason: unknown) => this.isRefusalOfWork(reason, siteId),
-            );
-            if (!this.isRefusal(error) || !(await isGone)) {
-                throw error;
-            }
-        }
     }
 
     /** Puts draft areas in the place of files. */

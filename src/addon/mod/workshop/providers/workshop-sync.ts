@@ -149,8 +149,13 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const { siteId, fresh, wasTaken } = sending;
         const read = () => this.workshops.getSubmission(workshopid, submissionid, fresh);
         if (action === 'delete') {
-            await this.checkUnchanged('submission', read, sitemodified);
-            await this.workshops.deleteSubmissionOnline(submissionid, siteId);
+            await this.deleteUnlessGone(
+                async () => {
+                    await this.checkUnchanged('submission', read, sitemodified);
+                    await this.workshops.deleteSubmissionOnline(submissionid, siteId);
+                },
+                () => this.hasSubmissionArrived(row, siteId, false),
+            );
 
             return { id: submissionid };
         }
