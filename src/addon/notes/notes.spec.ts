@@ -121,8 +121,12 @@ describe('Notes', () => {
         fixture.destroy();
         const begun = await open('personal');
         await vi.waitFor(() => expect(begun.readers.value).toBe('personal'));
-        begun.text.value = 'Sings';
+        begun.text.dispatchEvent(new Event('compositionstart'));
+        begun.text.value = '歌う';
         begun.text.dispatchEvent(new Event('input', { bubbles: true }));
+        await begun.fixture.whenStable();
+        expect(begun.fixture.nativeElement.querySelector('ion-button[type=submit]').disabled).toBe(false);
+        expect(begun.text.value).toBe('歌う');
         begun.fixture.destroy();
         const again = await open('site');
         await vi.waitUntil(() => again.text.value);

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { readCalculated, readChoices, readMatch } from '@core/question/classes/layouts';
 import { extractScripts, fillIn, getAnswersFromForm } from '@core/question/classes/question-html';
+import { CoreQuestionTextComponent } from '@core/question/components/text';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
@@ -90,6 +91,20 @@ describe('Questions', () => {
         const handler = TestBed.inject(AddonQtypeCalculatedHandler);
 
         expect(handler.parseAnswer(question('calculated', '', { settings }), typed)).toEqual({ answer, unit });
+    });
+
+    it('let no keyboard change what is typed into their text, unless the site wants it', async () => {
+        const fixture = TestBed.createComponent(CoreQuestionTextComponent);
+        fixture.componentRef.setInput('text', '<p>A <input name="a"> <input type="text" name="b" spellcheck="true"></p>');
+        fixture.componentRef.setInput('context', {});
+        fixture.autoDetectChanges();
+        const fields = () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('input')];
+        await vi.waitUntil(() => fields()[1]?.hasAttribute('autocorrect'));
+        const read = (field: Element) => ['autocapitalize', 'autocorrect', 'spellcheck'].map((name) => field.getAttribute(name));
+        expect(fields().map(read)).toEqual([
+            ['none', 'off', 'false'],
+            ['none', 'off', 'true'],
+        ]);
     });
 
     it('move offline from one state to the next, and stay where nothing has changed', async () => {

@@ -6,6 +6,7 @@ import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -18,6 +19,7 @@ import { TestStackModule } from '@testing/stack';
 import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataModule } from './data.module';
 import { AddonModDataEditPage } from './pages/edit/edit';
+import { AddonModDataEntryPage } from './pages/entry/entry';
 import { AddonModDataProvider } from './providers/data';
 import { AddonModDataPrefetchHandler } from './providers/data-download';
 import { AddonModDataProviderForScripts } from './providers/data-for-scripts';
@@ -303,6 +305,32 @@ describe('Databases', () => {
 
         return page;
     };
+
+    it('give a refused entry back with its paragraphs, and leave its page, on which nothing more can be done', async () => {
+        const { module } = await tests.open(BOOKS);
+        const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(module.instance));
+        const { id, name } = fields.find(({ type }) => type === 'textarea')!;
+        setOnline(false);
+        await submit('add', -5000, 'Spam');
+        const { actions } = TestBed.inject(AddonModDataOfflineProvider);
+        const [row] = await actions.getAll();
+        const text = writeSubfields(id, { '': '<p>One</p><p>Two</p>', content1: 1 });
+        await actions.put({ ...row, fields: [...row.fields, ...text] });
+
+        const fixture = TestBed.createComponent(AddonModDataEntryPage);
+        const inputs = { cmId: module.id, courseId: module.course, entryId: -5000 };
+        Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+        fixture.autoDetectChanges();
+        const element: HTMLElement = fixture.nativeElement;
+        await vi.waitUntil(() => element.querySelector('.addon-mod-data-waiting'));
+        const leave = vi.spyOn(TestBed.inject(NavController), 'leave');
+        setOnline(true);
+        await syncNow();
+        expect(leave).toHaveBeenCalled();
+        const place = { activityId: module.instance! };
+        const [refused] = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModDataProvider.COMPONENT, place);
+        expect(refused.text).toContain(`<strong>${name}</strong><br><p>One</p><p>Two</p>`);
+    });
 
     it('keep what was entered in the fields of an entry when the app is stopped', async () => {
         const find = async () => {

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -90,6 +91,18 @@ describe('Glossaries', () => {
         expect((await glossaries.getEntry(first.id)).entry.definition).toBe(first.definition);
         expect(await glossaries.isConceptStored(glossary.id, 'Haar')).toBe(true);
         expect(await glossaries.isConceptStored(glossary.id, 'haar')).toBe(false);
+    });
+
+    it('give back all of an entry that the site refuses', async () => {
+        const { glossary, sync } = await open('A glossary');
+        setOnline(false);
+        await sync.outbox.submit({ ...newEntry(glossary.id, 'Groyne'), options: { aliases: 'mole, <pier>', categories: [] } });
+        setOnline(true);
+        await sync.syncWaiting(tests.siteId);
+        const place = { activityId: glossary.id };
+        expect(await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModGlossaryProvider.COMPONENT, place)).toMatchObject([
+            { text: '<p>Low water</p><p>Other words for it: mole, &lt;pier&gt;</p>' },
+        ]);
     });
 
     it('list by category also what has none, behind the others, and cut no formula in two', async () => {

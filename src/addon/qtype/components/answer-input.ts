@@ -19,6 +19,7 @@ const CORRECTNESS: Record<string, 0 | 0.5 | 1 | undefined> = {
             <span class="core-field-label">{{ 'addon.mod_quiz.answercolon' | translate }}</span>
             <input
                 type="text"
+                autocapitalize="none"
                 autocomplete="off"
                 autocorrect="off"
                 spellcheck="false"

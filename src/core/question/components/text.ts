@@ -4,6 +4,13 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreQuestionContext, CoreQuestionHelperProvider } from '../providers/question-helper';
 
+/** Keeps keyboards from changing an answer as it is handed in. */
+const EXACT = [
+    ['autocapitalize', 'none'],
+    ['autocorrect', 'off'],
+    ['spellcheck', 'false'],
+] as const;
+
 /** A text of a question, in the context that the question stands in. */
 @Component({
     selector: 'core-question-text',
@@ -16,7 +23,7 @@ import { CoreQuestionContext, CoreQuestionHelperProvider } from '../providers/qu
             [contextInstanceId]="context().contextInstanceId"
             [courseId]="context().courseId"
             [adaptImg]="adaptImg()"
-            (afterRender)="showFeedback(); afterRender.emit()"
+            (afterRender)="treat(); afterRender.emit()"
         />
     `,
     styles: ':host { display: block; }',
@@ -34,7 +41,10 @@ export class CoreQuestionTextComponent {
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
-    protected showFeedback(): void {
+    protected treat(): void {
+        for (const field of this.element.querySelectorAll('input:is([type=text], :not([type]))')) {
+            EXACT.filter(([name]) => !field.hasAttribute(name)).forEach(([name, value]) => field.setAttribute(name, value));
+        }
         this.helper.treatCorrectnessIconsClicks(this.element, this.context());
     }
 }

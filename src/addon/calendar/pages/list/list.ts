@@ -95,8 +95,14 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
     protected readonly isLoaded = signal(false);
     protected readonly canLoadMore = signal(false);
     protected readonly loadMoreError = signal(false);
-    /** The event beside the list. */
-    protected readonly openedId = linkedSignal(() => this.eventId());
+    /** The event beside the list. Another tap does not change that if the user stays with what they write. */
+    protected readonly selectedId = computed(() => {
+        const { id, eventId } = this.splitView().getDetailsNav().active()?.params ?? {};
+
+        return (id ?? eventId) as number | undefined;
+    });
+    /** What was chosen last. */
+    private readonly openedId = linkedSignal(() => this.eventId());
 
     private readonly events = signal<AddonCalendarEvent[]>([]);
     /** When the list was begun, in seconds, and how many days of it are there. */

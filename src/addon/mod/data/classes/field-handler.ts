@@ -48,6 +48,9 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
         return content?.content ?? '';
     }
 
+    /** A text with its paragraphs, as HTML, for those that have them. */
+    getParagraphs?(content: AddonModDataEntryContent): string;
+
     /** What stands for it in an attribute, such as an address. */
     getAttribute(field: AddonModDataField, content?: AddonModDataEntryContent): string {
         return this.getText(field, content);
@@ -73,8 +76,10 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
     /** What such a form looks for in the field. */
     getFieldSearchData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataFormValues {
         const name = getControlName(field);
+        const value = inputData[name];
+        const wanted = typeof value === 'string' ? value.trim() : value;
 
-        return isFilled(inputData[name]) ? { [name]: inputData[name] } : {};
+        return isFilled(wanted) ? { [name]: wanted } : {};
     }
 
     /** What is sent of an edit form. Files are added by whoever stores them. */

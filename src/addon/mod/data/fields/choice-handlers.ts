@@ -22,6 +22,13 @@ export class AddonModDataFieldMenuHandler extends AddonModDataFieldHandler {
     override async getComponent() {
         return (await import('../components/fields/menu')).AddonModDataFieldMenuComponent;
     }
+
+    /** Nobody typed it: blanks around an option are a part of it. */
+    override getFieldSearchData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataFormValues {
+        const name = getControlName(field);
+
+        return isFilled(inputData[name]) ? { [name]: inputData[name] } : {};
+    }
 }
 
 @Service()

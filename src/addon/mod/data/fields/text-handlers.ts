@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -135,6 +136,10 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
         return this.text.toLine(content?.content ?? '');
     }
 
+    override getParagraphs({ content, content1 }: AddonModDataEntryContent): string {
+        return readFormat(content1) === HTML_FORMAT ? (content ?? '') : this.text.escapeHTML(content);
+    }
+
     override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {
         const text = content?.content ?? '';
         const format = readFormat(content?.content1);
@@ -162,6 +167,14 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
             content1: format,
             itemid: { online: files.map(({ filename, fileurl }) => ({ filename, fileurl })), offline: 0 },
         };
+    }
+
+    override overrideData(
+        original: AddonModDataEntryContent,
+        values: AddonModDataSubfields,
+        files: CoreAttachment[],
+    ): AddonModDataEntryContent {
+        return { ...super.overrideData(original, values, files), content1: toText(values['content1'] ?? original.content1) };
     }
 
     protected override hasValue(values: AddonModDataSubfields): boolean {

@@ -382,11 +382,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             const values = readSubfields(row.fields, field.id);
             const handler = this.fields.getFieldHandler(field);
             const content = values && handler.overrideData({ fieldid: field.id }, values, []);
-            const text = content && handler.getText(field, content);
+            const text =
+                content && (handler.getParagraphs?.(content) ?? this.textUtils.escapeHTML(handler.getText(field, content)));
 
-            return text
-                ? `<p><strong>${this.textUtils.escapeHTML(field.name)}</strong><br>${this.textUtils.escapeHTML(text)}</p>`
-                : '';
+            return text ? `<div><strong>${this.textUtils.escapeHTML(field.name)}</strong><br>${text}</div>` : '';
         };
 
         const isWriting = row.action === 'add' || row.action === 'edit';

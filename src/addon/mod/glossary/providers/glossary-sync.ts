@@ -43,7 +43,10 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         amend: () => Promise.reject(CoreWSError.refused(this.translate.instant('core.alreadysent'))),
         findOnSite: (entry, options) => this.findEntries(entry, options),
         updateStored: (entry, stored) => this.enterEntry(entry, stored),
-        describe: ({ concept, definition }) => ({ name: concept, text: definition }),
+        describe: ({ concept, definition, options: { aliases } }) => ({
+            name: concept,
+            text: definition + (aliases && this.describeAliases(aliases)),
+        }),
         refresh: ([{ glossaryid }], siteId) => this.glossaries.records.invalidateAnswers(glossaryid, siteId),
         event: AddonModGlossarySyncProvider.AUTO_SYNCED,
     });
@@ -76,6 +79,12 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             updated: results.some(({ updated }) => updated),
             remains: results.some(({ remains }) => remains),
         };
+    }
+
+    private describeAliases(aliases: string): string {
+        const label = this.translate.instant('addon.mod_glossary.aliases');
+
+        return `<p>${this.textUtils.escapeHTML(this.translate.instant('core.labelled', { label, value: aliases }))}</p>`;
     }
 
     private async getRatedEntries(glossaryId: number, siteId?: string) {

@@ -11,7 +11,7 @@ import {
     viewChild,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
+import { COMPOSITION_BUFFER_MODE, FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -87,6 +87,8 @@ import { CoreEditorFieldDraftDirective } from '../field-draft/field-draft';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
+    // Who writes in Japanese or Korean can send the last word without confirming it first.
+    providers: [{ provide: COMPOSITION_BUFFER_MODE, useValue: false }],
     imports: [
         CoreAutoFocusDirective,
         CoreAutoRowsDirective,

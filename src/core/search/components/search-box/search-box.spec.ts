@@ -11,6 +11,8 @@ describe('A search', () => {
         ['수학', true],
         ['ab', false],
         ['abc', true],
+        ['Smith ', true],
+        ['ab ', false],
     ])('for "%s" is made: %s', async (text, isMade) => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const fixture = TestBed.createComponent(CoreSearchBoxComponent);
@@ -22,6 +24,6 @@ describe('A search', () => {
         root.querySelector('input')!.dispatchEvent(new Event('input'));
         root.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }));
 
-        expect(searched).toEqual(isMade ? [text] : []);
+        expect(searched).toEqual(isMade ? [text.trim()] : []);
     });
 });

@@ -62,8 +62,10 @@ export class CoreSearchBoxComponent implements OnInit {
     readonly history = signal<CoreSearchHistoryItem[]>([]);
     readonly historyShown = signal(false);
 
+    /** Keyboards of phones put a blank after a word, with which sites find nothing. */
+    private readonly wanted = computed(() => this.searchText().trim());
     protected readonly canSubmit = computed(() => {
-        const text = this.searchText();
+        const text = this.wanted();
 
         return text.length >= this.lengthCheck() || WHOLE_WORDS.test(text);
     });
@@ -84,7 +86,7 @@ export class CoreSearchBoxComponent implements OnInit {
     submitForm(event?: Event): void {
         event?.preventDefault();
         event?.stopPropagation();
-        const text = this.searchText();
+        const text = this.wanted();
         if (!this.canSubmit()) {
             return;
         }

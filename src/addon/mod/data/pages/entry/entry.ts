@@ -105,10 +105,13 @@ export class AddonModDataEntryPage implements OnInit {
         );
         this.screen.on(
             AddonModDataSyncProvider.AUTO_SYNCED,
-            ({ entryId, deleted, warnings }) => {
+            ({ activityId, entryId, deleted, warnings }) => {
                 if (entryId === this.current.entryId) {
-                    // What the site refused to delete is still there.
-                    void (deleted && !warnings.length ? this.nav.leave(this.page) : this.content.load());
+                    // What the site refused to delete is still there, and what it refused to take is nowhere.
+                    const isGone = deleted
+                        ? !warnings.length
+                        : entryId < 0 && !this.sync.getNewId(Number(activityId), entryId, this.siteId);
+                    void (isGone ? this.nav.leave(this.page) : this.content.load());
                 }
             },
             this.siteId,

@@ -25,7 +25,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { fillForm } from '../../classes/edit-form';
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
-import type { AddonModDataFormValues } from '../../classes/field-handler';
+import { AddonModDataFormValues, toText } from '../../classes/field-handler';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModDataFieldsDelegate } from '../../providers/fields-delegate';
 import type { AddonModDataDatabase, AddonModDataField, AddonModDataSearch } from '../../providers/records';
@@ -120,7 +120,7 @@ export class AddonModDataSearchPage implements OnInit {
         const searchingAdvanced = this.isAdvanced();
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), false, this.siteId);
         void this.modal.dismiss({
-            text: searchingAdvanced ? this.search().text : text,
+            text: searchingAdvanced ? this.search().text : text.trim(),
             advanced: searchingAdvanced ? this.readCriteria(values) : this.search().advanced,
             searchingAdvanced,
             sortBy: Number(sortBy),
@@ -130,7 +130,9 @@ export class AddonModDataSearchPage implements OnInit {
 
     private readCriteria(values: AddonModDataFormValues) {
         const criteria = this.fields().map((field) => this.delegate.getFieldHandler(field).getFieldSearchData(field, values));
-        const names = ['firstname', 'lastname'].filter((name) => values[name]).map((name) => ({ [name]: values[name] }));
+        const names = ['firstname', 'lastname']
+            .map((name) => ({ [name]: toText(values[name]).trim() }))
+            .filter((entry) => Object.values(entry).some(Boolean));
 
         return [...criteria, ...names]
             .flatMap((entry) => Object.entries(entry))

@@ -91,8 +91,12 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly found = signal<{ query: string; list: Entries; isOnline: boolean } | undefined>(undefined);
     /** Whether another way of browsing is on its way. */
     protected readonly isListing = signal(false);
-    /** What the open page is about: an entry's id, or minus the time of creation of one that waits. */
-    protected readonly selected = signal(0);
+    /** What the open page is about: an entry, or one that waits. A tap changes nothing if the user stays with what they write. */
+    protected readonly selected = computed(() => {
+        const { entryId, waiting } = this.splitView()?.getDetailsNav().active()?.params ?? {};
+
+        return { id: entryId, timecreated: (waiting as AddonModGlossaryWaitingEntry | undefined)?.timecreated };
+    });
 
     protected readonly list = computed(() => this.found()?.list ?? this.browsed());
     protected readonly canAdd = computed(() => !!this.activity() && this.glossaries.canAddEntries(this.activity()!));
@@ -135,14 +139,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
             siteId,
         );
         await super.ngOnInit();
-    }
-
-    /** Called too when an entry that covered the list is gone. */
-    override ionViewDidEnter(): void {
-        super.ionViewDidEnter();
-        if (!this.splitView()?.isOn()) {
-            this.selected.set(0);
-        }
     }
 
     protected async loadActivity({ id }: AddonModGlossaryGlossary): Promise<void> {
@@ -217,7 +213,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     }
 
     protected openEntry(entry: AddonModGlossaryEntry): void {
-        this.selected.set(entry.id);
         this.open('AddonModGlossaryEntryPage', {
             courseId: this.courseId(),
             entryId: entry.id,
@@ -227,7 +222,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     /** @param waiting The one to change; nothing for a new one. */
     protected edit(waiting?: AddonModGlossaryWaitingEntry): void {
-        this.selected.set(waiting ? -waiting.timecreated : 0);
         this.open('AddonModGlossaryEditPage', { courseId: this.courseId(), cmId: this.module()!.id, waiting });
     }
 

@@ -132,7 +132,8 @@ export class AddonModGlossaryEditPage implements OnInit {
             concept,
             definition: this.textUtils.formatHtmlLines(definition),
             options: {
-                aliases,
+                // Not every keyboard has the comma that sites know.
+                aliases: aliases.replace(/[،，、]/g, ','),
                 categories,
                 ...(Number(glossary.usedynalink) && { usedynalink, ...(usedynalink && { casesensitive, fullmatch }) }),
             },
