@@ -505,10 +505,10 @@ function takeFiles(call: Call, module: Module, post: Post, draftId: string | und
     if (draftId === undefined) {
         return;
     }
-    const limit = settingsOf(module).maxattachments ?? 9;
-    if (call.draftFiles(Number(draftId)).length > limit) {
-        throw new SiteError('maxattachments', `A post can have ${limit} attachments at most.`);
-    }
+    // What is too much is left out without a word.
+    call.draftFiles(Number(draftId))
+        .slice(settingsOf(module).maxattachments ?? 9)
+        .forEach((file) => call.site.removeFile(file));
     call.takeDraft(Number(draftId), `${context.module(module.id)}/mod_forum/attachment/${post.id}`);
 }
 

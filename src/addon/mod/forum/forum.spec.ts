@@ -57,6 +57,22 @@ describe('Forums', () => {
         expect(await getBadge()).toBe('');
     });
 
+    it('give files back that a forum does not take any more, instead of losing them on the way', async () => {
+        const forum = await getForum();
+        const files = TestBed.inject(CoreFileProvider);
+        const attached = [await files.writeFile('tmp/one.txt', '1'), await files.writeFile('tmp/two.txt', '2')];
+        setOnline(false);
+        await add(forum, { files: attached });
+        tests.site.control.changeModule(forum.cmid, { settings: { maxattachments: 1 } });
+        setOnline(true);
+        await syncNow();
+        expect(countWrites()).toBe(0);
+        const sync = TestBed.inject(CoreSyncProvider);
+        const [refused] = await sync.getRefusedWork(AddonModForumProvider.COMPONENT, { activityId: forum.id }, tests.siteId);
+        expect(refused.warning).toContain('maximum number of files: 1');
+        expect((await sync.getRefusedFiles(refused, tests.siteId)).map(({ name }) => name)).toEqual(['one.txt', 'two.txt']);
+    });
+
     it('get a corrected file of the same name and length, also when its sending breaks off', async () => {
         const { control } = tests.site;
         const forum = await getForum();

@@ -1,7 +1,12 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { isLocalFile } from '@core/fileuploader/classes/file-list';
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+} from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
@@ -17,7 +22,9 @@ import {
     AddonModForumOfflineProvider,
     AddonModForumOfflineReplyEntry,
 } from './forum-offline';
-import { AddonModForumDiscussion, AddonModForumPost } from './records';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+
+type Sending = Pick<CoreOutboxSending<unknown>, 'fresh' | 'siteId' | 'uploadOnce'>;
 
 /** Sends what was written in forums offline: one after another, oldest first. */
 @Service()
@@ -42,7 +49,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         send: async (row, sending) => {
             const { forumid, subject, message, options, groupid } = row;
             const folder = this.offline.getNewDiscussionFolder(row, sending.siteId);
-            const attachmentsid = await this.upload(forumid, options.attachmentsid, folder, sending);
+            const attachmentsid = await this.upload(row, options.attachmentsid, folder, sending);
 
             return this.forums.addNewDiscussionOnline(
                 forumid,
@@ -75,9 +82,9 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         getDraft: ({ timecreated }) => ({ edit: timecreated }),
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (row, sending) => {
-            const { forumid, postid, subject, message, options } = row;
+            const { postid, subject, message, options } = row;
             const folder = this.offline.getReplyFolder(row, sending.siteId);
-            const attachmentsid = await this.upload(forumid, options.attachmentsid, folder, sending);
+            const attachmentsid = await this.upload(row, options.attachmentsid, folder, sending);
 
             return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
         },
@@ -144,34 +151,56 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     private async upload(
-        forumId: number,
+        { courseid, forumid }: { courseid: number; forumid: number },
         stored: CoreFileUploaderOfflineFiles | undefined,
         folder: string,
-        { siteId, uploadOnce }: Pick<CoreOutboxSending<unknown>, 'siteId' | 'uploadOnce'>,
+        { fresh, siteId, uploadOnce }: Sending,
     ): Promise<number | undefined> {
         if (!stored) {
             return undefined;
         }
+        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
+        if (files.length) {
+            await this.checkLimits(files, await this.forums.records.find(courseid, 'id', forumid, fresh), siteId);
+        }
 
         return uploadOnce('attachments', () =>
-            this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumId, siteId),
+            this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumid, siteId),
         );
+    }
+
+    /** Sites leave out the files that are too many or too large for a forum, without a word. */
+    private async checkLimits(
+        files: readonly CoreAttachment[],
+        { maxattachments, maxbytes }: AddonModForumData,
+        siteId: string,
+    ): Promise<void> {
+        const sizes = await Promise.all(files.map(async (file) => (isLocalFile(file) ? (await file.getMetadata()).size : 0)));
+        const limit = Number(maxbytes) > 0 ? Number(maxbytes) : Infinity;
+        if (files.length > Number(maxattachments ?? Infinity) || sizes.some((size) => size > limit)) {
+            const info = (await this.sitesProvider.getSite(siteId)).getInfo();
+            const size = this.textUtils.bytesToSize(Number(maxbytes) || info?.usermaxuploadfilesize || 0);
+            throw CoreWSError.refused(
+                this.translate.instant('core.maxsizeandattachments', { $a: { size, attachments: maxattachments } }),
+            );
+        }
     }
 
     /** Makes what waits of a post that the site has. */
     private async changePost(
         post: Pick<AddonModForumPost, 'id'> | undefined,
-        { forumid, subject, message, options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
+        row: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
         folder: string,
-        sending: Pick<CoreOutboxSending<unknown>, 'siteId' | 'uploadOnce'>,
+        sending: Sending,
     ): Promise<void> {
+        const { subject, message, options } = row;
         const site = await this.sitesProvider.getSite(sending.siteId);
         if (!post || !site.wsAvailable('mod_forum_update_discussion_post')) {
             throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
         }
         // An empty list is sent too: the earlier version may have had files.
         const stored = options.attachmentsid ?? { online: [], offline: 0 };
-        const attachmentsid = await this.upload(forumid, stored, folder, sending);
+        const attachmentsid = await this.upload(row, stored, folder, sending);
         await this.forums.updatePost(Number(post.id), subject, message, { attachmentsid }, sending.siteId);
     }
 
