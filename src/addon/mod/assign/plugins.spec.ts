@@ -183,14 +183,28 @@ describe('What students hand in and get back', () => {
         expect((await readSite()).files).toEqual(['kept.txt']);
     });
 
-    it('knows its own file again after a lost answer, although the site writes its name otherwise', async () => {
-        const { readSite, save, setFiles } = await edit();
-        await setFiles("Ada's essay.txt");
-        tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+    it('knows its own files again after a lost answer, whatever the site calls them, and takes back what was removed', async () => {
+        const { assign } = await edit();
+        const contents = { '/Adas essay.txt': 'first', '/old.txt': 'old', '/x/old.txt': 'older' };
+        await tests.site.control.act('student', 'mod_assign_save_submission', {
+            assignmentid: assign.id,
+            plugindata: { files_filemanager: tests.site.control.fillDraft('student', contents) },
+        });
+        const { readSite, save, submission } = await edit();
+        const { getSubmissionPluginAttachments } = TestBed.inject(AddonModAssignProvider);
+        const files = getSubmissionPluginAttachments(submission.plugins!.find(({ type }) => type === 'file')!);
+        const added = await TestBed.inject(CoreFileProvider).writeFile("tmp/Ada's essay.txt", 'second');
+        setOnline(false);
+        const left = files.filter(({ filepath }) => filepath === '/');
+        TestBed.inject(CoreFileSessionProvider).setFiles(COMPONENT, assign.id, [...left, added]);
         await save('One');
-        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+        const sync = TestBed.inject(AddonModAssignSyncProvider);
+        await expect(sync.syncWaiting(tests.siteId)).rejects.toBeDefined();
+        await sync.syncWaiting(tests.siteId);
 
-        expect((await readSite()).files).toEqual(['Adas essay.txt']);
+        expect((await readSite()).files.sort()).toEqual(['Adas essay(1).txt', 'Adas essay.txt', 'old.txt']);
         expect(await TestBed.inject(CoreSyncProvider).getAllRefusedWork(tests.siteId)).toEqual([]);
     });
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { getPath, toSiteName } from '@core/fileuploader/classes/file-list';
+import { getPath, getTakenNames, takeName, toSiteName } from '@core/fileuploader/classes/file-list';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -247,8 +247,10 @@ export class AddonModAssignSubmissionSender {
     private async hasFiles(plugin: AddonModAssignPlugin, { online }: StoredFiles, row: Row, siteId: string): Promise<boolean> {
         const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
         const stored = await this.files.getFilesBelow(folder).catch(() => []);
+        // As they were called on their way.
+        const taken = getTakenNames(online);
         const waiting = await Promise.all(
-            stored.map(async (entry) => `${toSiteName(entry.name)} ${await this.files.getSize(entry)}`),
+            stored.map(async (entry) => `${toSiteName(takeName(taken, entry.name))} ${await this.files.getSize(entry)}`),
         );
         const onSite = this.assignments.getSubmissionPluginAttachments(plugin);
         const kept = new Set(online.map(getPath));
