@@ -104,13 +104,17 @@ export function keepFiles(question: Question, answers: Answers, place: Place): v
 
 function render(question: Question, state: Rendering): string {
     const prefix = `q${state.usage}:${state.slot}_`;
+    const filtered = { ...question, text: state.call.text(question.text) };
+    if ('choices' in filtered) {
+        filtered.choices = filtered.choices.map((choice) => state.call.text(choice));
+    }
 
     return `<div id="question-${state.usage}-${state.slot}" class="que ${question.type} ${state.behaviour}">
         <div class="info"><h3 class="no">Question <span class="qno">${state.slot}</span></h3>
         <div class="grade">${question.type === 'description' ? '' : renderMark(state.share)}</div></div>
         <div class="content"><div class="formulation clearfix">
         <input type="hidden" name="${prefix}:sequencecheck" value="${state.sequence}">
-        ${kindOf(question).render(question, prefix, state)}${state.controls}</div>${renderOutcome(question, state)}</div></div>`;
+        ${kindOf(question).render(filtered, prefix, state)}${state.controls}</div>${renderOutcome(question, state)}</div></div>`;
 }
 
 const renderMark = (share: number | null) => (share === null ? 'Marked out of 1.00' : `Mark ${share.toFixed(2)} out of 1.00`);

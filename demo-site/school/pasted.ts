@@ -55,6 +55,11 @@ export const pasted = [
     '<p style="white-space: nowrap">One line that its author keeps from breaking, of which a phone shows only the beginning <b>and the end</b></p>',
     `<table><tbody><tr><td><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones of the shore"></td>` +
         '<td>Beside the picture stands a text that is long enough to take all the room there is, if nobody keeps it from that: from the lichens at the top to the kelp at the bottom, each zone has its own dwellers.</td></tr></tbody></table>',
+    h('Parts that other pages have a style for'),
+    '<div class="alert alert-info">Hand it in until Friday.</div><div class="alert alert-danger"><p>Nobody goes alone.</p></div>',
+    '<table class="table"><tbody><tr><th>Day</th><th>Range</th><th>What the harbour master says</th></tr>' +
+        String.raw`<tr><td>Monday</td><td>\(r = \frac{h - l}{2}\)</td><td>Bring boots, and look at the weather before you go.</td></tr></tbody></table>`,
+    '<hr><details><summary>The solution</summary><p>Two ropes, one knot.</p></details>',
     h('Pictures as their authors placed them'),
     `<p><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones again" style="width: 800px; height: 400px"></p>`,
     '<p><img src="@@PLUGINFILE@@/knot.svg" alt="A small knot" height="30" style="display: block; margin: auto"></p>',
