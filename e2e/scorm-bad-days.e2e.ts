@@ -175,6 +175,11 @@ test('a package asks in a window of its own where the browser hides its question
     await expect(played(app).getByText('not attempted')).toBeVisible();
     await leave(app);
     await expect.poll(async () => (await readAttempt(site, packageName, 2))[1]).toMatchObject({ status: 'completed' });
+
+    await page.getByRole('button', { name: 'Start a new attempt' }).click();
+    await expect(played(app).getByText('not attempted')).toBeVisible();
+    await app.reload();
+    await expect.poll(async () => (await readAttempt(site, packageName, 3))[1]).toMatchObject({ status: 'completed' });
 });
 
 test('there are no more attempts than allowed, and the player says what the site refuses', async ({ app, site }) => {

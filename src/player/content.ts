@@ -14,19 +14,10 @@ import { findPlayerWindow } from './window';
     };
     const isElsewhere = (url: URL | null) => !!url && /^https?:$/.test(url.protocol) && url.origin !== location.origin;
 
-    // Many packages save in "unload", which some browsers no longer send. Nobody hears it twice.
+    // Many packages save in "unload", which some browsers no longer send. It comes behind all that the page does in "pagehide", and once.
+    const sendUnload = ({ persisted }: PageTransitionEvent) => persisted || window.dispatchEvent(new Event('unload'));
+    window.addEventListener('load', () => setTimeout(() => window.addEventListener('pagehide', sendUnload)));
     let isLeft = false;
-    const leave = () => window.dispatchEvent(new Event('unload'));
-    window.addEventListener(
-        'pagehide',
-        ({ isTrusted, persisted }) => {
-            if (isTrusted && !persisted) {
-                // Behind the page's own listeners.
-                window.addEventListener('pagehide', leave, { once: true });
-            }
-        },
-        true,
-    );
     window.addEventListener(
         'unload',
         (event) => {
