@@ -30,7 +30,7 @@ import type { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSe
     template: `
         <core-dynamic-component [component]="componentClass()" [data]="data()">
             @if (lockedModule(); as module) {
-                <core-empty-box icon="lock-closed" [message]="'core.notavailable' | translate">
+                <core-empty-box icon="lock-closed" [message]="module.availabilityinfo ? '' : ('core.notavailable' | translate)">
                     @if (module.availabilityinfo) {
                         <core-format-text
                             [text]="module.availabilityinfo"
@@ -42,6 +42,11 @@ import type { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSe
                 </core-empty-box>
             }
         </core-dynamic-component>
+    `,
+    styles: `
+        core-empty-box core-format-text {
+            padding-top: var(--core-space-4);
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreDynamicComponent, CoreEmptyBoxComponent, CoreFormatTextDirective, TranslatePipe],
