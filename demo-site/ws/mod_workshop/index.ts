@@ -131,7 +131,7 @@ const written = { title: text, content: optional(text, ''), contentformat: optio
 
 /** Why what somebody hands in is not enough; empty if it is. */
 function findFault(call: Call, module: Module, { title, content, attachmentsid }: Record<keyof typeof written, unknown>): string {
-    const { submissiontypetext, submissiontypefile, nattachments } = settingsOf(module);
+    const { submissiontypetext, submissiontypefile } = settingsOf(module);
     const words = String(content).replace(/<[^>]*>|&nbsp;|\s/g, '');
     const files = attachmentsid ? call.draftFiles(Number(attachmentsid)).length : 0;
     if (!String(title).trim()) {
@@ -143,15 +143,17 @@ function findFault(call: Call, module: Module, { title, content, attachmentsid }
     ) {
         return 'Something that is required is missing.';
     }
-    if (files > nattachments) {
-        return `At most ${nattachments} files are allowed.`;
-    }
 
     return words || files ? '' : 'You need to write something or add a file.';
 }
 
 function save(call: Call, module: Module, submission: Submission, attachmentsid: number): void {
-    if (attachmentsid) {
+    const { submissiontypefile, nattachments, maxbytes } = settingsOf(module);
+    if (attachmentsid && submissiontypefile !== SubmissionType.disabled) {
+        // What is too much is left out without a word.
+        call.draftFiles(attachmentsid)
+            .filter(({ content }, index) => index >= nattachments || (maxbytes && content.length > maxbytes))
+            .forEach((file) => call.site.removeFile(file));
         call.takeDraft(attachmentsid, attachmentsArea(module, submission));
     }
     submission.modified = Math.max(now() + call.site.ahead, submission.modified + 1);

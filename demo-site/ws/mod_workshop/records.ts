@@ -39,7 +39,6 @@ export function workshopRecord(call: Call, module: Module) {
         conclusionformat: 1,
         usepeerassessment: true,
         useselfassessment: false,
-        maxbytes: 0,
         ...(tellsTypes ? { submissiontypetext, submissiontypefile } : {}),
     };
 }

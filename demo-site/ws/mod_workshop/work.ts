@@ -32,6 +32,8 @@ export interface WorkshopSettings {
     /** Whether the record has these two; that of an older site has not. */
     tellsTypes: boolean;
     nattachments: number;
+    /** The most that a file may have; 0 for the site's own limit. */
+    maxbytes: number;
     submissionend: number;
     latesubmissions: boolean;
     assessmentend: number;
@@ -62,6 +64,7 @@ const defaults: WorkshopSettings = {
     submissiontypefile: SubmissionType.available,
     tellsTypes: true,
     nattachments: 2,
+    maxbytes: 0,
     submissionend: 0,
     latesubmissions: false,
     assessmentend: 0,

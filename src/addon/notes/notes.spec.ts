@@ -96,6 +96,24 @@ describe('Notes', () => {
         expect([await getStored(), await offline.getAllNotes(), await offline.getAllDeletedNotes()]).toEqual([[], [], []]);
     });
 
+    it('are deleted offline each for itself: one that is gone already keeps no other', async () => {
+        for (const text of ['Gone', 'Old']) {
+            await notes.addNote(STUDENT, COURSE, 'course', text);
+        }
+        const stored = (await notes.getNotes(COURSE, STUDENT)).coursenotes!;
+        const gone = stored.find(({ content }) => content.includes('Gone'))!;
+        setOnline(false);
+        await notes.deleteNote(gone, COURSE);
+        await notes.deleteNote(
+            stored.find((note) => note !== gone)!,
+            COURSE,
+        );
+        await site.control.act('teacher', 'core_notes_delete_notes', { notes: [Number(gone.id)] });
+        setOnline(true);
+        await syncNow();
+        expect([await getStored(), await offline.getAllDeletedNotes()]).toEqual([[], []]);
+    });
+
     it('are for those who may write them, and finding out leaves nothing behind', async () => {
         expect(await notes.isPluginAddNoteEnabledForCourse(COURSE)).toBe(true);
         expect(await getStored()).toEqual([]);

@@ -19,7 +19,7 @@ import { parseFields } from './classes/form-fields';
 import { canSubmit, rowToWork, toPoints } from './classes/work';
 import { AddonModWorkshopCriterionComponent } from './components/criterion/criterion';
 import { AddonModWorkshopIndexComponent } from './components/index/index';
-import { ExamplesMode, WorkshopPhase } from './constants';
+import { ExamplesMode, SubmissionType, WorkshopPhase } from './constants';
 import type {
     AddonModWorkshopAccess,
     AddonModWorkshopAssessment,
@@ -185,6 +185,25 @@ describe('Workshops', () => {
         await syncNow();
         expect((await readRefused(workshop.id)).join()).toMatch(/takes no more submissions.*One, two/s);
         expect(await TestBed.inject(AddonModWorkshopSyncProvider).hasOfflineWork(workshop.id)).toBe(false);
+    });
+
+    it.each([
+        ['no files', { submissiontypefile: SubmissionType.disabled }, 'number of files: 0'],
+        ['fewer files', { nattachments: 1 }, 'number of files: 1'],
+        ['smaller files', { maxbytes: 4 }, 'new files: 4 bytes'],
+    ])('give a work back that waited with its files while they came to take %s', async (_what, settings, reason) => {
+        const workshop = await getWorkshop();
+        const files = TestBed.inject(CoreFileProvider);
+        setOnline(false);
+        await submit(workshop, {}, [await files.writeFile('tmp/one.txt', 'o'), await files.writeFile('tmp/two.txt', 'o o o')]);
+        tests.site.control.changeModule(workshop.coursemodule, { settings });
+        setOnline(true);
+        await syncNow();
+        const refused = TestBed.inject(CoreSyncProvider);
+        const [notice] = await refused.getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId: workshop.id });
+        expect([notice.warning, notice.text]).toEqual([expect.stringContaining(reason), expect.stringContaining('One, two.')]);
+        expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['one.txt', 'two.txt']);
+        expect(await readSite(workshop.id)).toEqual([]);
     });
 
     it('send what a reviewer found once, and show it without a network after that', async () => {

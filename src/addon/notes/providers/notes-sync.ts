@@ -26,7 +26,7 @@ const getKey = ({ userid, content, created }: AddonNotesOfflineNote) => JSON.str
 
 const getLists = (notes: AddonNotesCourseNotes) => Object.values(notes).filter(Array.isArray) as AddonNotesNote[][];
 
-/** Sends the notes that were written or deleted offline, those of a course together. */
+/** Sends the notes that were written offline, those of a course together, and deletes others. */
 @Service()
 export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_notes_autom_synced';
@@ -41,7 +41,6 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
     private readonly common = {
         getLabel: (): string => this.translate.instant('addon.notes.notes'),
         getActivityId: ({ courseid }: { courseid: number }) => courseid,
-        getParcelId: ({ courseid }: { courseid: number }) => String(courseid),
         refresh: ([{ courseid }]: { courseid: number }[], siteId: string) =>
             this.provider.invalidateNotes(courseid, undefined, siteId),
         event: AddonNotesSyncProvider.AUTO_SYNCED,
@@ -52,6 +51,7 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         ...this.common,
         table: this.offline.notes,
         getItemId: ({ courseid }) => courseid,
+        getParcelId: ({ courseid }) => String(courseid),
         send: async (_first, { rows, siteId, refuse }) => {
             const notes = rows.map(({ content, userid, publishstate, courseid, format }) => ({
                 userid,
@@ -92,12 +92,8 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         ...this.common,
         table: this.offline.deletions,
         getItemId: ({ courseid }) => this.getDeletionsSyncId(courseid),
-        send: ({ courseid }, { rows, siteId }) =>
-            this.provider.deleteNotesOnline(
-                rows.map(({ noteid }) => noteid),
-                courseid,
-                siteId,
-            ),
+        // Each for itself: sites do not tell which of several they kept.
+        send: ({ courseid, noteid }, { siteId }) => this.provider.deleteNotesOnline([noteid], courseid, siteId),
         hasArrived: async ({ courseid, noteid }, siteId) => {
             const notes = await this.provider.getNotes(courseid, undefined, true, true, siteId);
 

@@ -4,7 +4,7 @@ import { CoreFileProvider } from '@providers/file';
 import type { CoreOfflineTable } from '@providers/sync/offline-table';
 import type { CoreOutboxSending } from '@providers/sync/outbox';
 
-import type { CoreAttachment, CoreFileUploaderOfflineFiles } from '../providers/fileuploader';
+import type { CoreAttachment, CoreFileLimits, CoreFileUploaderOfflineFiles } from '../providers/fileuploader';
 import { CoreFileUploaderProvider } from '../providers/fileuploader';
 
 /** A row that brings files. */
@@ -52,9 +52,20 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
         return this.uploader.markOfflineFiles(files);
     }
 
-    /** Brings the files of a row to the site while it is sent. Gives the draft area that holds them. */
-    upload(row: Row, { siteId, uploadOnce }: Pick<CoreOutboxSending<Row>, 'siteId' | 'uploadOnce'>): Promise<number> {
+    /**
+     * Brings the files of a row to the site while it is sent. Gives the draft area that holds them.
+     *
+     * @param limits What the site takes there now. Files of the device that are too much are refused with their row.
+     */
+    async upload(
+        row: Row,
+        { siteId, uploadOnce }: Pick<CoreOutboxSending<Row>, 'siteId' | 'uploadOnce'>,
+        limits: CoreFileLimits = {},
+    ): Promise<number> {
         const folder = this.getFolder(row, siteId);
+        if (row.files.offline) {
+            await this.uploader.checkLimits(await this.read(row, siteId), limits, siteId);
+        }
 
         return uploadOnce('files', () =>
             this.uploader.uploadStoredFiles(row.files, folder, this.component, this.getComponentId(row), siteId),

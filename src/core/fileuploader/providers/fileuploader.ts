@@ -10,6 +10,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolComponentId } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreTextUtils } from '@providers/utils/text';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFileResult } from '@providers/ws';
@@ -40,6 +41,12 @@ export interface CoreFileUploaderOfflineFiles {
     offline: number;
     /** When they were stored. A file may be replaced by one of its name, and the work must not look the same then. */
     time?: number;
+}
+
+/** How many files a place on the site takes, and how many bytes each may have. Without a number, or with the size 0, the site's own limits hold. */
+export interface CoreFileLimits {
+    most?: number | null;
+    size?: number | null;
 }
 
 /** Stores the files of a form for later, and brings them to the site. */
@@ -196,6 +203,23 @@ export class CoreFileUploaderProvider {
         }
 
         return this.uploadOrReuploadFiles(files, component, componentId, siteId);
+    }
+
+    /** Fails if a place takes fewer or smaller files by now. Sites leave out what is too much, without a word. */
+    async checkLimits(files: readonly CoreAttachment[], { most, size }: CoreFileLimits, siteId: string): Promise<void> {
+        const sizes = await Promise.all(files.map(async (file) => (isLocalFile(file) ? (await file.getMetadata()).size : 0)));
+        const attachments = Number(most ?? Infinity);
+        const maxSize = Number(size) > 0 ? Number(size) : Infinity;
+        if (files.length <= attachments && sizes.every((one) => one <= maxSize)) {
+            return;
+        }
+        const info = (await this.sites.getSite(siteId)).getInfo();
+        const readable = CoreTextUtils.instance.bytesToSize(Number(size) || info?.usermaxuploadfilesize || 0);
+        throw CoreWSError.refused(
+            attachments === Infinity
+                ? this.translate.instant('core.maxfilesize', { $a: readable })
+                : this.translate.instant('core.maxsizeandattachments', { $a: { size: readable, attachments } }),
+        );
     }
 
     /** Marks the files of the device as stored for later: a form that shows them must not remove them when it closes. */

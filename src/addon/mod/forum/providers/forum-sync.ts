@@ -1,12 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { isLocalFile } from '@core/fileuploader/classes/file-list';
-import {
-    CoreAttachment,
-    CoreFileUploaderOfflineFiles,
-    CoreFileUploaderProvider,
-} from '@core/fileuploader/providers/fileuploader';
+import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
@@ -22,7 +17,7 @@ import {
     AddonModForumOfflineProvider,
     AddonModForumOfflineReplyEntry,
 } from './forum-offline';
-import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+import { AddonModForumDiscussion, AddonModForumPost } from './records';
 
 type Sending = Pick<CoreOutboxSending<unknown>, 'fresh' | 'siteId' | 'uploadOnce'>;
 
@@ -161,29 +156,13 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
         const files = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
         if (files.length) {
-            await this.checkLimits(files, await this.forums.records.find(courseid, 'id', forumid, fresh), siteId);
+            const { maxattachments: most, maxbytes: size } = await this.forums.records.find(courseid, 'id', forumid, fresh);
+            await this.uploader.checkLimits(files, { most, size }, siteId);
         }
 
         return uploadOnce('attachments', () =>
             this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumid, siteId),
         );
-    }
-
-    /** Sites leave out the files that are too many or too large for a forum, without a word. */
-    private async checkLimits(
-        files: readonly CoreAttachment[],
-        { maxattachments, maxbytes }: AddonModForumData,
-        siteId: string,
-    ): Promise<void> {
-        const sizes = await Promise.all(files.map(async (file) => (isLocalFile(file) ? (await file.getMetadata()).size : 0)));
-        const limit = Number(maxbytes) > 0 ? Number(maxbytes) : Infinity;
-        if (files.length > Number(maxattachments ?? Infinity) || sizes.some((size) => size > limit)) {
-            const info = (await this.sitesProvider.getSite(siteId)).getInfo();
-            const size = this.textUtils.bytesToSize(Number(maxbytes) || info?.usermaxuploadfilesize || 0);
-            throw CoreWSError.refused(
-                this.translate.instant('core.maxsizeandattachments', { $a: { size, attachments: maxattachments } }),
-            );
-        }
     }
 
     /** Makes what waits of a post that the site has. */

@@ -11,7 +11,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
 import { toPoints } from '../classes/work';
-import { SubmissionType } from '../constants';
+import { OverallFeedback, SubmissionType } from '../constants';
 import type {
     AddonModWorkshopAssessment,
     AddonModWorkshopInputData,
@@ -174,12 +174,13 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             (original) => this.workshops.getSubmission(workshopid, submissionid, original).then((found) => found.content),
             siteId,
         );
-        const { submissiontypefile } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId });
-        const hasFiles = submissiontypefile !== SubmissionType.disabled;
+        const { submissiontypefile, nattachments, maxbytes } = await this.workshops.getWorkshopById(courseid, workshopid, fresh);
+        const takesFiles = submissiontypefile !== SubmissionType.disabled;
+        const limits = { most: takesFiles ? nattachments || undefined : 0, size: maxbytes };
         const writing = [
             row.title,
             this.textUtils.restorePluginfileUrls(content, known?.contentfiles),
-            hasFiles ? await this.offline.submissionFiles.upload(row, sending) : 0,
+            takesFiles || row.files.offline ? await this.offline.submissionFiles.upload(row, sending, limits) : 0,
             siteId,
         ] as const;
         const id = known
@@ -305,7 +306,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         row: AddonModWorkshopOfflineAssessment,
         sending: CoreOutboxSending<AddonModWorkshopOfflineAssessment>,
     ): Promise<Taken<AddonModWorkshopAssessment>> {
-        const { workshopid, assessmentid, inputdata, sitemodified } = row;
+        const { workshopid, assessmentid, courseid, inputdata, sitemodified } = row;
         const { siteId, fresh, wasTaken } = sending;
         const read = () => this.workshops.getAssessment(workshopid, assessmentid, fresh);
         const known = await this.checkUnchanged('assessment', read, wasTaken ? undefined : sitemodified);
@@ -316,11 +317,14 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             (original) => this.workshops.getAssessment(workshopid, assessmentid, original).then((found) => found.feedbackauthor),
             siteId,
         );
+        const workshop = await this.workshops.getWorkshopById(courseid, workshopid, fresh);
+        const takesFeedback = workshop.overallfeedbackmode !== OverallFeedback.disabled;
+        const limits = { most: takesFeedback ? workshop.overallfeedbackfiles : 0, size: workshop.overallfeedbackmaxbytes };
         const data = {
             ...inputdata,
             ...(wasTaken && (await this.readGradeIds(row, fresh))),
             feedbackauthor: this.textUtils.restorePluginfileUrls(feedback, known.feedbackcontentfiles),
-            feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending),
+            feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending, limits),
         };
         await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
         const [record] = await Promise.all([
