@@ -55,7 +55,6 @@ export class SignalDrawing {
         samples.forEach((sample, index) =>
             context.lineTo((index * canvas.width) / SAMPLES, ((sample / SILENCE) * canvas.height) / 2),
         );
-        context.lineTo(canvas.width, canvas.height / 2);
         context.lineWidth = 2;
         context.strokeStyle = getComputedStyle(canvas).color;
         context.stroke();
