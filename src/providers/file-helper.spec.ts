@@ -113,8 +113,11 @@ describe('CoreFileHelperProvider', () => {
     it('downloads what the device cannot open online', async () => {
         openOnline.mockRejectedValue('No app.');
         await helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, NOT_DOWNLOADED);
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
+        filepool.findCopy.mockResolvedValue({ url: stored, storedAt: Date.UTC(2021, 4, 3), isOld: true });
         await helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, OUTDATED);
         expect(opened).toEqual([fresh, stored]);
+        expect(toast).toHaveBeenCalledWith(expect.stringContaining('2021'), false, expect.any(Number));
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, DOWNLOADING)).rejects.toMatchObject({
             message: expect.stringContaining('still being downloaded'),
         });

@@ -110,11 +110,13 @@ export class CoreFileHelperProvider {
             if (state === CoreConstants.DOWNLOADING) {
                 throw new CoreError(this.translate.instant('core.erroropenfiledownloading'));
             }
-            const localUrl =
+            const copy =
                 state === CoreConstants.NOT_DOWNLOADED
-                    ? await this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId)
-                    : await this.filepool.getInternalUrlByUrl(siteId, fileUrl);
-            await this.utils.openFile(localUrl);
+                    ? undefined
+                    : await this.findCopy({ siteId, url: fileUrl, component, componentId, timemodified });
+            await this.utils.openFile(
+                copy ?? (await this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId)),
+            );
         }
     }
 

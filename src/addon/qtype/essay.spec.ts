@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSite } from '@providers/site';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -23,6 +24,7 @@ describe('Essays', () => {
 
     beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => site.close());
+    afterEach(() => vi.restoreAllMocks());
 
     beforeEach(async () => {
         TestBed.configureTestingModule({ providers: provideTesting() });
@@ -77,7 +79,15 @@ describe('Essays', () => {
         expect(namesOf(await read())).toEqual(['crab(1).txt']);
     });
 
-    it('follow the names that the site gives to files, also where its answers get lost', async () => {
+    it.each([true, false])('follow the names of the site, also where its answers get lost; it tells them: %s', async (isTold) => {
+        const { uploadFile } = CoreSite.prototype;
+        vi.spyOn(CoreSite.prototype, 'uploadFile').mockImplementation(async function (this: CoreSite, ...args) {
+            const hide = (answer: object) => (isTold ? answer : { ...answer, filename: undefined });
+
+            return uploadFile.apply(this, args).then(hide, (error) => Promise.reject(hide(error))) as ReturnType<
+                typeof uploadFile
+            >;
+        });
         const question = await read();
         const list = await onScreen.open(question, owner);
         for (const name of ["l'exposé.txt", 'lexposé.txt']) {

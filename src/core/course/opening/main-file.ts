@@ -98,7 +98,7 @@ export class CoreCourseMainFiles {
             if (status === CoreConstants.NOT_DOWNLOADED) {
                 await this.download(moduleFiles);
             }
-            await this.utils.openFile(await this.filepool.getInternalUrlByUrl(siteId, this.fileHelper.getFileUrl(mainFile)));
+            await this.utils.openFile(await this.getCopy(moduleFiles, error));
         }
     }
 

@@ -33,6 +33,16 @@ export class CoreEditorBegunFiles {
         }
     }
 
+    /** Gives a file that comes back another name if one of the others has its own by now. The draft still names the first. */
+    async rename(file: FileEntry, siteId: string, others: readonly CoreAttachment[]): Promise<FileEntry> {
+        const name = takeName(getTakenNames(others), file.name);
+        if (name === file.name) {
+            return file;
+        }
+
+        return this.files.copyFile(file.toURL(), `${this.getFolder(siteId)}/${crypto.randomUUID()}/${name}`).catch(() => file);
+    }
+
     /** How drafts name a file. Empty for one that is not kept here. */
     getPath({ fullPath }: FileEntry, siteId: string): string {
         const folder = `/${this.getFolder(siteId)}/`;

@@ -109,14 +109,18 @@ describe('The files of a form that is neither sent nor given up', () => {
         expect(form.names()).toEqual(['/essay.docx', '/Essay(1).docx']);
     });
 
-    it('leave a file of the same name alone that the site has got since', async () => {
+    it('leave a file of the same name alone that the site has got since, and take another name themselves', async () => {
         const first = await open();
         await first.remove(0);
         await first.add('essay.docx', 'corrected');
 
         await tests.restart();
+        const renamed = await open(1, 2);
+        await renamed.isStored(FILES_ID, 'essay(1).docx');
+        await tests.restart();
         const again = await open(1, 2);
         await vi.waitUntil(() => again.files.some((file) => 'file' in file));
+        expect(again.names()).toEqual(['/essay.docx', '/essay(1).docx']);
         expect(await Promise.all(again.files.map(read))).toEqual(['https://school.example/essay.docx', 'corrected']);
         await again.remove(1);
         await again.remove(0);

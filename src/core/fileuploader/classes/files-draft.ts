@@ -85,14 +85,17 @@ export class CoreFilesDraft {
             added.map((name) => name.slice(ADDED_FILE.length)),
             this.siteId,
         );
-        const list = this.getFiles();
-        const there = new Set(list.flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
         // Nobody has removed a newer one that the site has got since. Earlier builds noted no version.
         const isRemoved = (file: CoreAttachment) =>
             [true, getVersion(file)].some((version) => version === changes[REMOVED_FILE + getPath(file)]);
-        const left = list.filter((file) => this.isAdded(file) || !isRemoved(file));
-        const back = files.filter(({ fullPath }) => !there.has(fullPath));
-        if (back.length || left.length < list.length) {
+        const getLeft = () => this.getFiles().filter((file) => this.isAdded(file) || !isRemoved(file));
+        const there = new Set(this.getFiles().flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
+        const back: FileEntry[] = [];
+        for (const file of files.filter(({ fullPath }) => !there.has(fullPath))) {
+            back.push(await this.begun.rename(file, this.siteId, [...getLeft(), ...back]));
+        }
+        const left = getLeft();
+        if (back.length || left.length < this.getFiles().length) {
             this.change((all) => all.splice(0, all.length, ...left, ...back));
         }
     }

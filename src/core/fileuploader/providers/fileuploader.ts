@@ -25,6 +25,7 @@ import {
     getTakenNames,
     isLocalFile,
     takeName,
+    toSiteName,
 } from '../classes/file-list';
 import { SiteFileSource } from '../classes/site-file-source';
 import { CoreFileUploaderOptions, UploadOptionsBuilder } from '../classes/upload-options';
@@ -416,7 +417,9 @@ export class CoreFileUploaderProvider {
     private async replaceDraftFile(file: FileEntry, name: string, itemId: number, siteId: string): Promise<string> {
         const uri = file.toURL();
         const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
-        const upload = async () => (await this.uploadFile(uri, options, undefined, siteId)).filename || name;
+        // Not every site says it.
+        const expected = toSiteName(name);
+        const upload = async () => (await this.uploadFile(uri, options, undefined, siteId)).filename || expected;
         try {
             return await upload();
         } catch (error) {
@@ -424,7 +427,7 @@ export class CoreFileUploaderProvider {
             if (errorcode !== 'filenameexist' || !(await this.canDeleteDraftFiles(siteId))) {
                 throw error;
             }
-            await this.deleteDraftFiles(itemId, [{ filepath: '/', filename: filename || name }], siteId);
+            await this.deleteDraftFiles(itemId, [{ filepath: '/', filename: filename || expected }], siteId);
 
             return upload();
         }

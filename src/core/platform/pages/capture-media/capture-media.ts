@@ -289,7 +289,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     /** Whether one more piece might be too much for the site: nothing of the recording could be handed in. */
     private isNearlyFull(): boolean {
         const sizes = this.pieces.map(({ size }) => size);
-        const largest = sizes.reduce((one, other) => Math.max(one, other));
+        const largest = sizes.reduce((one, other) => Math.max(one, other), 0);
 
         // Another one comes when it stops.
         return sum(sizes) + 2 * largest > (this.maxSize() ?? Infinity);
