@@ -209,6 +209,24 @@ test('what a learner was writing is there again after the app was closed', async
     await expect(player).toContainText('Three seals.');
 });
 
+test('an answer is not given up unasked for another page of the menu', async ({ app, site }) => {
+    await logInAs(app, site);
+    await (await openActivity(app, site, NIGHT)).getByRole('button', { name: 'Start' }).click();
+    const player = playerOf(app);
+    await player.getByRole('button', { name: 'The charts' }).click();
+    const answer = player.getByLabel('Your answer');
+    await answer.fill('5');
+    const choose = async (button: string) => {
+        await player.getByRole('button', { name: 'Lesson menu' }).click();
+        await app.locator('page-addon-mod-lesson-menu-modal ion-item[button]').first().click();
+        await dialog(app).getByRole('button', { name: button, exact: true }).click();
+    };
+    await choose('Cancel');
+    await expect(answer).toHaveValue('5');
+    await choose('OK');
+    await expect(player.getByRole('button', { name: 'The charts' })).toBeVisible();
+});
+
 test('a lesson goes on when its site falls silent', async ({ app, site }) => {
     await logInAs(app, site);
     const player = playerOf(app);

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -229,6 +230,41 @@ describe('Choices', () => {
         await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
         expect(getPicked(element)).toEqual(['The cove behind the lighthouse']);
         expect(await getAnswer(BEACH)).toEqual([]);
+    });
+
+    it('keep what was picked when the app is stopped, until it is saved or overtaken', async () => {
+        const getDraft = (id: number) =>
+            TestBed.inject(CoreEditorOfflineProvider)
+                .getDraft('module', id, 'options')
+                .catch(() => undefined);
+        const pickAndStop = async (text: string) => {
+            const { element, module } = await open(BEACH);
+            pick(element, text);
+            await vi.waitUntil(() => getDraft(module.id));
+            await tests.restart();
+        };
+        await pickAndStop('South');
+        const { element, module, screen } = await open(BEACH);
+        await vi.waitFor(() => expect(getPicked(element)).toEqual(['South beach']));
+        expect(await screen.hasBegun()).toBe(true);
+        press(element, 'Save');
+        await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
+        await vi.waitUntil(async () => !(await getDraft(module.id)));
+        expect(await screen.ionViewCanLeave()).toBe(true);
+
+        await pickAndStop('cove');
+        const choiceid = Number(module.instance);
+        await tests.site.control.act('student', 'mod_choice_submit_choice_response', {
+            choiceid,
+            responses: [choiceid * 100 + 2],
+        });
+        await TestBed.inject(AddonModChoiceProvider).invalidateOptions(choiceid);
+        const resume = vi.spyOn(TestBed.inject(CoreEditorOfflineProvider), 'resumeDraft');
+        const later = await open(BEACH);
+        await vi.waitUntil(() => resume.mock.results.length);
+        await resume.mock.results[0].value;
+        await later.fixture.whenStable();
+        expect(getPicked(later.element)).toEqual(['Harbour beach']);
     });
 });
 

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import {
+    afterRenderEffect,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -11,8 +21,10 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityWork } from '@core/activity/providers/activity-sender';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUserLinkDirective } from '@directives/user-link';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 
@@ -77,7 +89,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             ? getIds(this.options(), ({ id, checked, disabled }) => picked.includes(id) && (checked || !disabled))
             : this.answered();
     });
-    protected readonly canSave = computed(() => this.chosen().length > 0 && String(this.chosen()) !== String(this.answered()));
+    private readonly hasUnsent = computed(() => String(this.chosen()) !== String(this.answered()));
+    protected readonly canSave = computed(() => this.chosen().length > 0 && this.hasUnsent());
 
     /** Key of a text that says how results will be published; empty if that happens at once. */
     protected readonly publishInfo = computed(() => {
@@ -102,6 +115,39 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         ),
     );
     protected readonly namedResults = computed(() => this.results().filter(({ userresponses }) => userresponses?.length));
+
+    private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.form,
+        hasChanged: () => this.hasUnsent(),
+        isUnkept: () => false,
+    });
+    private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
+        read: () => findChoices({ options: this.chosen() }, { options: this.answered() }),
+        show: (changes) => {
+            const { options } = findValidChoices(changes, { options: this.answered() });
+            this.picked.set(options as number[] | undefined);
+        },
+    });
+
+    constructor() {
+        super();
+        afterRenderEffect(() => {
+            const form = this.form()?.nativeElement;
+            if (form) {
+                const identity = { contextLevel: 'module', contextInstanceId: this.componentId!, elementId: 'options' };
+                untracked(() => void this.draft.follow(form, identity, {}));
+            }
+        });
+    }
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
+    }
+
+    hasBegun(): Promise<boolean> {
+        return this.unsaved.hasBegun();
+    }
 
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
         const options = this.readOptions;
@@ -162,6 +208,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         if (await this.submit({ ...work, errorMessage: 'addon.mod_choice.cannotsubmit' })) {
             // What was picked since then is still to be saved.
             this.picked.update((now) => (now === picked ? undefined : now));
+            this.domUtils.triggerFormSubmittedEvent(this.form(), true, this.siteId);
         }
     }
 }

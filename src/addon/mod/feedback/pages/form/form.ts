@@ -41,6 +41,7 @@ import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { isSameAnswer, readFields } from '../../classes/answers';
 import type { AddonModFeedbackFormElement } from '../../classes/form-element';
 import { findObstacle, isOpenNow } from '../../classes/open';
 import { AddonModFeedbackPageDraft } from '../../classes/page-draft';
@@ -56,6 +57,9 @@ import type {
     AddonModFeedbackWSFeedback,
     AddonModFeedbackWSItem,
 } from '../../providers/records';
+
+/** After this time on a page, in milliseconds, people may have been busy on another device. */
+const LONG_OPEN = 60_000;
 
 /** A questionnaire, answered page by page, or all of it to look at. */
 @Component({
@@ -135,6 +139,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly draft = new AddonModFeedbackPageDraft(this.siteId);
     /** The answers as they were when the page was shown. */
     private original?: AddonModFeedbackPageResponses;
+    private readAt = 0;
     /** Set as long as the user looks at answers that are complete, and wait to be sent. */
     private changing?: CoreSyncEditing;
     /** Whether any page was sent or kept, and what the activity shows then. */
@@ -272,6 +277,11 @@ export class AddonModFeedbackFormPage implements OnInit {
                 await this.offline.keepPagesFrom(feedback.id, this.currentPage(), this.siteId);
                 this.changing.end();
                 this.changing = undefined;
+            }
+            if (await this.takeNewer(feedback.id)) {
+                void this.domUtils.showAlert(undefined, this.translate.instant('addon.mod_feedback.changedelsewhere'));
+
+                return;
             }
             const { courseId, siteId } = { courseId: this.courseId(), siteId: this.siteId };
             const options = { goPrevious, formHasErrors, courseId, cmId: this.module().id, siteId };
@@ -419,12 +429,47 @@ export class AddonModFeedbackFormPage implements OnInit {
             return;
         }
         const { items, typed, original, hasprevpage, hasnextpage } = await this.readPage(id, page);
-        items.filter((item) => typed.has(Number(item.id))).forEach((item) => (item.rawValue = typed.get(Number(item.id))));
-        this.original = original;
-        this.items.set(this.getForm(items));
+        this.showItems(items, typed, original);
         this.currentPage.set(page);
         this.hasPrevPage.set(hasprevpage);
         this.hasNextPage.set(hasnextpage);
+    }
+
+    /**
+     * Shows what was answered elsewhere since the page was read, which would be overwritten with it. What was answered here stays.
+     * Gives whether there was anything.
+     */
+    private async takeNewer(id: number): Promise<boolean> {
+        if (Date.now() - this.readAt < LONG_OPEN || !this.app.isOnline()) {
+            return false;
+        }
+        const reading = this.feedbacks.getPageItemsWithValues(id, this.currentPage(), this.getOptions()).catch(() => undefined);
+        const site = await this.sites.getSite(this.siteId);
+        const items = (await site.outlasts(reading)) ? undefined : (await reading)?.items;
+        if (!items) {
+            return false;
+        }
+        const original = this.helper.getPageItemsResponses(this.getForm(items));
+        const [before, newer, typed] = [this.original!, original, this.readAnswers()].map((page) => readFields(items, [page]));
+        const findChanged = (answers: typeof before) =>
+            new Map([...answers].filter(([item, value]) => !isSameAnswer(value, before.get(item))));
+        const isOvertaken = findChanged(newer).size > 0;
+        if (isOvertaken) {
+            this.showItems(items, findChanged(typed), original);
+        }
+
+        return isOvertaken;
+    }
+
+    private showItems(
+        items: AddonModFeedbackWSItem[],
+        typed: Map<number, string | number>,
+        original: AddonModFeedbackPageResponses,
+    ): void {
+        items.filter((item) => typed.has(Number(item.id))).forEach((item) => (item.rawValue = typed.get(Number(item.id))));
+        this.original = original;
+        this.readAt = Date.now();
+        this.items.set(this.getForm(items));
     }
 
     /** What stands on a page, and what was typed there before the app was stopped. */

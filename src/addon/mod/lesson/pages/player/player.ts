@@ -300,7 +300,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         const load = isSet(this.page()?.displaymenu) ? () => this.run()!.getPages() : undefined;
         const params = { lesson: this.lesson()!, courseId: this.courseId(), current, load };
         const pageId = await this.modals.open('AddonModLessonMenuModalPage', params, { lateral: true });
-        if (pageId !== undefined && pageId !== current) {
+        if (pageId !== undefined && pageId !== current && (await this.ionViewCanLeave())) {
             await this.changePage(pageId);
         }
     }
