@@ -217,7 +217,7 @@ test('an answer is not given up unasked for another page of the menu', async ({ 
     const answer = player.getByLabel('Your answer');
     await answer.fill('5');
     const choose = async (button: string) => {
-        await player.getByRole('button', { name: 'Lesson menu' }).click();
+        await player.getByRole('button', { name: 'Pages' }).click();
         await app.locator('page-addon-mod-lesson-menu-modal ion-item[button]').first().click();
         await dialog(app).getByRole('button', { name: button, exact: true }).click();
     };

@@ -12,7 +12,7 @@ export type SQLiteRequest =
 export const STORE_CHANNEL = 'quenlark-store';
 
 export type StoreMessage =
-    | { type: 'ask' }
+    | { type: 'ask'; build: number }
     | { type: 'present' }
     | { type: 'claim' }
     /** The tab that has the data finishes what is under way. */

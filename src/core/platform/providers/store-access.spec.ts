@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
+import { DeviceAppWindow } from '@device/app-window';
 import { provideTesting } from '@testing/providers';
 
+import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
 import { CoreStoreAccess } from './store-access';
 
 describe('Access to the stored data', () => {
@@ -15,5 +17,28 @@ describe('Access to the stored data', () => {
         access.connect({ take: () => Promise.resolve(false), release: () => Promise.resolve(true) });
 
         await vi.waitFor(() => expect(access.state()).toBe('here'));
+    });
+
+    it('loads the app again before it takes the data back from a later build', async () => {
+        let held = Promise.resolve();
+        const request = (_name: string, _options: object, hold: () => Promise<void>) => (held = held.then(hold));
+        const locks = { request, query: () => Promise.resolve({}) };
+        vi.stubGlobal('navigator', { userAgent: '', language: 'en', locks });
+        const appWindow = { reloadOnce: vi.fn(() => true) };
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: DeviceAppWindow, useValue: appWindow }],
+        });
+        const access = TestBed.inject(CoreStoreAccess);
+        const take = vi.fn(() => Promise.resolve(true));
+        access.connect({ take, release: () => Promise.resolve(true) });
+        await vi.waitFor(() => expect(access.state()).toBe('here'));
+
+        const other = new BroadcastChannel(STORE_CHANNEL);
+        const say = (message: StoreMessage) => other.postMessage(message);
+        say({ type: 'ask', build: 7 });
+        say({ type: 'claim' });
+        await vi.waitFor(() => expect(appWindow.reloadOnce).toHaveBeenCalledWith('Build', 7));
+        expect(take).toHaveBeenCalledTimes(1);
+        other.close();
     });
 });

@@ -1,5 +1,8 @@
 import { inject, Service, signal } from '@angular/core';
 
+import { CoreConfigConstants } from '@configconstants';
+import { DeviceAppWindow } from '@device/app-window';
+import { hasUnkeptForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 
@@ -48,6 +51,7 @@ const SLEEP_TIME = 12000;
  */
 @Service()
 export class CoreStoreAccess {
+    private readonly appWindow = inject(DeviceAppWindow);
     private readonly events = inject(CoreEventsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreStoreAccess');
     private readonly currentState = signal<CoreStoreState>('starting');
@@ -67,6 +71,8 @@ export class CoreStoreAccess {
     private siteId?: string;
     /** Whether what this tab shows and does does not fit the data any more. */
     private isOutdated = false;
+    /** A build after this one that runs in another tab. */
+    private laterBuild = 0;
 
     /** Starts to ask for the data. */
     connect(holder: CoreStoreHolder): void {
@@ -97,7 +103,7 @@ export class CoreStoreAccess {
         } else {
             this.requestData();
         }
-        this.send({ type: 'ask' });
+        this.send({ type: 'ask', build: CoreConfigConstants.compilationtime });
         setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
     }
 
@@ -117,6 +123,9 @@ export class CoreStoreAccess {
     private receive(message: StoreMessage): void {
         switch (message.type) {
             case 'ask':
+                if (message.build > CoreConfigConstants.compilationtime) {
+                    this.laterBuild = message.build;
+                }
                 if (this.letGo) {
                     this.send({ type: 'present' });
                 }
@@ -207,6 +216,10 @@ export class CoreStoreAccess {
         if (this.isOutdated) {
             location.reload();
 
+            return;
+        }
+        // Two builds should not take turns with the same data.
+        if (this.laterBuild && !hasUnkeptForm() && this.appWindow.reloadOnce('Build', this.laterBuild)) {
             return;
         }
 
