@@ -7,6 +7,7 @@ import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 import { DeviceAppWindow } from '@device/app-window';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteReader } from '@providers/site/reader';
 import { CoreSitesProvider } from '@providers/sites';
@@ -64,8 +65,9 @@ describe('the plug-ins of a site', () => {
         expect(styles).toContain(`${demo.url}/pix/shore.svg`);
 
         expect(reload).not.toHaveBeenCalled();
-        await logIn(demo.url, 'teacher');
+        const siteId = await logIn(demo.url, 'teacher');
         expect(reload).toHaveBeenCalledOnce();
+        expect(TestBed.inject(CoreAppProvider).getRedirect()).toMatchObject({ siteId, page: '' });
         await TestBed.inject(CoreSitesProvider).logout();
         expect(reload).toHaveBeenCalledTimes(2);
     });

@@ -79,7 +79,7 @@ describe('CoreUrlUtilsProvider', () => {
             expect(utils.fixPluginfileURL(url, 'T', site, accessKey)).toBe(fixed);
         });
 
-        it.each([
+        const ways = [
             '/pluginfile.php/../../elsewhere.png',
             '/pluginfile.php/..\\..\\elsewhere.png',
             '/pluginfile.php/%2E%2e/%2e./elsewhere.png',
@@ -92,9 +92,16 @@ describe('CoreUrlUtilsProvider', () => {
             '/~mallory/mod/page/pluginfile.php/cat.png',
             '/mod/~mallory/pluginfile.php/cat.png',
             '//~mallory/pluginfile.php/cat.png',
-        ])('hands no key to %s, which leads elsewhere', (way) => {
-            expect(utils.fixPluginfileURL(site + way, 'T', site)).toBe(site + way);
-            expect(utils.fixPluginfileURL(site + way, 'T', site, 'KEY')).toBe(site + way);
+        ];
+        it.each([
+            ...ways.flatMap((way) => [site + way, `http://www.s.org/x${way}`]),
+            'https://s.org:8443/x/pluginfile.php/cat.png',
+            'https://s.org@mallory.org/x/pluginfile.php/cat.png',
+            'http://www.s.org.mallory.org/x/pluginfile.php/cat.png',
+            'http://www.s.org/x/../xy/pluginfile.php/cat.png',
+        ])('hands no key to %s, which leads elsewhere', (url) => {
+            expect(utils.fixPluginfileURL(url, 'T', site)).toBe(url);
+            expect(utils.fixPluginfileURL(url, 'T', site, 'KEY')).toBe(url);
         });
 
         it('opens without the token in a browser', () => {

@@ -104,6 +104,16 @@ describe('Login pages', () => {
         expect(app.getRedirect().siteId).toBeFalsy();
     });
 
+    it('says whose account opens when the app starts again because a browser has brought somebody else', async () => {
+        const siteId = await logIn(school.url);
+        sites.unsetCurrentSite();
+        TestBed.inject(CoreAppProvider).storeRedirect(siteId, '', {});
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        create(CoreLoginInitPage);
+        await vi.waitUntil(() => TestBed.inject(TestOverlays).toasts.length);
+        expect(stack.top).toMatchObject({ name: 'CoreMainMenuPage' });
+    });
+
     it('lets a new user begin at once, and leads to accounts that it did not know of', async () => {
         const accounts = Promise.withResolvers<boolean>();
         vi.spyOn(sites, 'mayHaveSites').mockReturnValue(false);

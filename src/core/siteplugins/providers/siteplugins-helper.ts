@@ -2,6 +2,7 @@ import { inject, Injector, Service } from '@angular/core';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { DeviceAppWindow } from '@device/app-window';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSite } from '@providers/site';
@@ -15,6 +16,7 @@ import type { CoreSitePluginsPlugin } from './records';
 /** Brings the plug-ins of a site into the app when somebody logs in. What loads them is only fetched for sites that have some. */
 @Service()
 export class CoreSitePluginsHelperProvider {
+    private readonly app = inject(CoreAppProvider);
     private readonly appWindow = inject(DeviceAppWindow);
     private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
@@ -31,6 +33,11 @@ export class CoreSitePluginsHelperProvider {
         this.events.on(CoreEventsProvider.LOGOUT, () => {
             this.login = undefined;
             if (this.loading.hasSitePluginsLoaded) {
+                const siteId = this.sites.getCurrentSiteId();
+                if (siteId) {
+                    // A browser has brought somebody else, who is told so after the start.
+                    this.app.storeRedirect(siteId, '', {});
+                }
                 this.appWindow.reload();
             }
         });

@@ -81,6 +81,9 @@ export class CoreLoginInitPage implements OnInit {
             await this.loginHelper.goToNoSitePage(this.nav, pageNamed(page), params);
         } else if (await this.sites.loadSite(siteId, page, params)) {
             await this.loginHelper.goToSiteInitialPage(this.nav, page, params, { animate: false });
+            if (!page) {
+                this.loginHelper.tellWhoIsLoggedIn(false);
+            }
         }
 
         // An account whose session has ended is asked for its login already.
