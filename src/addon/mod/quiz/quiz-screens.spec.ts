@@ -219,10 +219,17 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         await vi.waitUntil(() => ask.mock.calls.length);
 
+        const { quiz } = ask.mock.lastCall![1] as { quiz: AddonModQuizQuizWSData };
         const dialog = TestBed.createComponent(AddonModQuizAccessTimeLimitComponent);
-        dialog.componentRef.setInput('quiz', (ask.mock.lastCall![1] as { quiz: AddonModQuizQuizWSData }).quiz);
-        dialog.detectChanges();
-        expect((dialog.nativeElement as HTMLElement).textContent).toContain('The time for this attempt is 1 hour.');
+        const read = (shown: AddonModQuizQuizWSData) => {
+            dialog.componentRef.setInput('quiz', shown);
+            dialog.detectChanges();
+
+            return (dialog.nativeElement as HTMLElement).textContent;
+        };
+        expect(read(quiz)).toContain('The time for this attempt is 1 hour.');
+        // A teacher tries what has closed.
+        expect(read({ ...quiz, timeclose: quiz.timeclose! - 7200 })).toContain('The time for this attempt is 2 hours.');
     });
 
     it('close an attempt that was handed in although the answer to that got lost', async () => {

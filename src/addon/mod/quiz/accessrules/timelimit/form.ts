@@ -24,9 +24,9 @@ export class AddonModQuizAccessTimeLimitComponent {
 
     protected readonly timeLimit = computed(() => {
         const { timeclose = 0, timelimit } = this.quiz();
-        // Who begins late has only until the quiz closes.
-        const minutesLeft = Math.floor((timeclose - this.clock.getLastSecond(this.siteId(), 0, timeclose)) / 60);
-        const time = timeclose ? Math.min(Number(timelimit), Math.max(minutesLeft, 1) * 60) : Number(timelimit);
+        const left = timeclose - this.clock.getLastSecond(this.siteId(), 0, timeclose);
+        // Who begins late has only until the quiz closes. Teachers may try it after that.
+        const time = left > 0 ? Math.min(Number(timelimit), Math.max(left - (left % 60), 60)) : Number(timelimit);
 
         return this.time.formatTime(time).trim();
     });
