@@ -404,6 +404,9 @@ describe('Calendar', () => {
         await reminders.addEventReminder(event, event.timestart - 600, siteId);
         expect(requestPermission).toHaveBeenCalledOnce();
         await vi.waitUntil(() => element.textContent.includes('Notifications are blocked'));
+        Object.assign(Notification, { permission: 'granted' });
+        window.dispatchEvent(new Event('focus'));
+        await vi.waitUntil(() => !element.textContent.includes('Notifications are blocked'));
         vi.unstubAllGlobals();
         Reflect.deleteProperty(navigator, 'userActivation');
     });

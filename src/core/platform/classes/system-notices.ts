@@ -11,7 +11,7 @@ export class SystemNotices {
     readonly clicked = new Subject<number>();
     /** The id of the one whose click opened the app. */
     readonly opening = this.findOpening();
-    readonly permission = signal<NotificationPermission>(this.isSupported() ? Notification.permission : 'denied');
+    readonly permission = signal(this.readPermission());
 
     private readonly shown = new Map<number, Notification>();
 
@@ -21,6 +21,8 @@ export class SystemNotices {
                 this.clicked.next(Number(data.tag));
             }
         });
+        // People change it in the settings of their browser, and come back.
+        window.addEventListener('focus', () => this.permission.set(this.readPermission()));
     }
 
     isSupported(): boolean {
@@ -58,6 +60,10 @@ export class SystemNotices {
         const registration = await navigator.serviceWorker?.getRegistration();
         const others = (await registration?.getNotifications({ tag: String(id) })) ?? [];
         others.forEach((notice) => notice.close());
+    }
+
+    private readPermission(): NotificationPermission {
+        return this.isSupported() ? Notification.permission : 'denied';
     }
 
     private findOpening(): number | undefined {
