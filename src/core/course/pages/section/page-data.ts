@@ -24,12 +24,12 @@ export interface CoreCoursePageSections {
     doneOffline: number;
 }
 
-/** The ids of what the user may not open. */
+/** What the user may not open, and what would open it. */
 const findLocked = (sections: CoreCourseSection[]): string =>
     sections
         .flatMap((section) => [section, ...section.modules])
         .filter(({ uservisible }) => uservisible === false)
-        .map(({ id }) => id)
+        .map(({ id, availabilityinfo = '' }) => id + availabilityinfo)
         .join();
 
 /** Reads what the page of a course shows. */
@@ -67,7 +67,10 @@ export class CoreCoursePageData {
         return { sections, doneOffline: countDone(modules) - doneOnSite };
     }
 
-    /** Whether other things are locked by now. Locks open by the clock, so where there are any, the site is asked after minutes, not hours. */
+    /**
+     * Whether other things are locked by now, or until another time. Locks open by the clock, so where there are any, the site is asked
+     * after minutes, not hours.
+     */
     async haveLocksChanged(courseId: number, shown: CoreCourseSection[], siteId: string): Promise<boolean> {
         const locked = findLocked(shown);
         if (!locked || !this.app.isOnline()) {

@@ -138,22 +138,34 @@ describe('CoreCourseSectionPage', () => {
         expect(reload).toHaveBeenCalledOnce();
     });
 
-    it('opens by itself what was locked until a time that has come since', async () => {
+    it('opens by itself what was locked until a time that has come since, or says which time that is now', async () => {
         const id = site.control.findModule('Why there are tides');
-        site.control.changeModule(id, { restriction: 'Not available until 9:00' });
-        const { fixture, page } = await open(2);
-        const isLocked = (shown: CoreCourseSectionPage) =>
-            shown.sections()!.some(({ modules }) => modules.some((module) => module.id === id && !module.uservisible));
-        expect(isLocked(page)).toBe(true);
+        const lock = (restriction?: string) => site.control.changeModule(id, { restriction });
+        const getLock = (shown: CoreCourseSectionPage) => {
+            const module = shown
+                .sections()!
+                .flatMap(({ modules }) => modules)
+                .find((entry) => entry.id === id)!;
 
-        site.control.changeModule(id, { restriction: undefined });
+            return module.uservisible ? 'open' : module.availabilityinfo;
+        };
+        lock('Not available until 9:00');
+        const { fixture, page } = await open(2);
+        expect(getLock(page)).toContain('9:00');
+
         const db = TestBed.inject(CoreSitesProvider).getCurrentSite()!.getDb();
-        await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - 15 * 60_000 });
-        const again = TestBed.createComponent(CoreCourseSectionPage);
-        again.componentRef.setInput('course', fixture.componentInstance.course());
-        again.detectChanges();
-        await vi.waitUntil(() => again.componentInstance.dataLoaded());
-        await vi.waitUntil(() => !isLocked(again.componentInstance));
+        for (const [restriction, shown] of [
+            ['Not available until 8:00', '8:00'],
+            [undefined, 'open'],
+        ] as const) {
+            lock(restriction);
+            await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - 15 * 60_000 });
+            const again = TestBed.createComponent(CoreCourseSectionPage);
+            again.componentRef.setInput('course', fixture.componentInstance.course());
+            again.detectChanges();
+            await vi.waitUntil(() => again.componentInstance.dataLoaded());
+            await vi.waitUntil(() => getLock(again.componentInstance)?.includes(shown));
+        }
     });
 
     it('goes on showing how far a download is when the course is loaded anew', async () => {
