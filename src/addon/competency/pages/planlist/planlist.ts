@@ -27,6 +27,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
@@ -59,6 +60,7 @@ const STATUS_COLORS: Record<number, string> = {
         CoreLoadingComponent,
         CoreRefresherComponent,
         CoreSplitViewComponent,
+        CoreUserHeadingComponent,
         IonBadge,
         IonButtons,
         IonContent,

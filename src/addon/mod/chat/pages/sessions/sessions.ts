@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -12,6 +12,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -90,12 +91,18 @@ export class AddonModChatSessionsPage implements OnInit {
             ]),
     );
 
-    async ngOnInit(): Promise<void> {
-        await this.content.load();
-        const [first] = this.content.value()?.sessions ?? [];
-        if (first && this.splitView().isOn()) {
-            this.openSession(first);
-        }
+    constructor() {
+        openFirst({
+            splitView: this.splitView,
+            items: computed(() => this.content.value()?.sessions ?? []),
+            isLoaded: this.content.isLoaded,
+            shown: this.selected,
+            open: (first) => this.openSession(first),
+        });
+    }
+
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
     protected async choose(changes: Partial<Choice>): Promise<void> {
