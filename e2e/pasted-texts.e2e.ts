@@ -76,6 +76,17 @@ test('pictures and players keep the shape and the place that their authors gave 
     await expect.poll(() => getPlace(text.getByAltText('A knot at the side'))).toEqual([width - 90, 90, 36]);
     await expect.poll(() => getPlace(text.getByTitle('A film in a box'))).toEqual([0, width, (width * 9) / 16].map(Math.round));
 
+    const low = text.getByAltText('The coast from afar');
+    await low.scrollIntoViewIfNeeded();
+    const glass = low.locator('xpath=following-sibling::*');
+    const getTop = async (element: Locator | string) =>
+        Math.round((await (typeof element === 'string' ? text.getByText(element) : element).boundingBox())!.y);
+    expect(await getTop(glass)).toBeGreaterThanOrEqual(await getTop(low));
+    expect(await getTop('To port')).toBeLessThan(await getTop('To starboard'));
+    await app.setViewportSize({ width: 1280, height: 800 });
+    await expect.poll(async () => (await getTop('To port')) - (await getTop('To starboard'))).toBe(0);
+    await app.setViewportSize({ width: 390, height: 844 });
+
     const ends = text.getByAltText('Both ends');
     await ends.scrollIntoViewIfNeeded();
     const findArea = () =>

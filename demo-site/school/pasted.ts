@@ -11,13 +11,16 @@ const knot = drawing(
         '<text x="110" y="112" font-size="16">Reef knot</text>',
 );
 
+/** So wide that a phone shows it lower than a finger. */
+const skyline = drawing('skyline.svg', 1200, 60, '<path d="M0 50l200-30 200 20 300-35 200 30 300-20v45H0z" fill="#4b8f99"/>');
+
 const exercise: Attachment = {
     name: 'exercise.html',
     mimetype: 'text/html',
     content: Buffer.from('<!doctype html><title>Exercise</title><p>Tie it yourself.</p>'),
 };
 
-export const pastedFiles = [knot, exercise, zonesOfTheShore];
+export const pastedFiles = [knot, skyline, exercise, zonesOfTheShore];
 
 const word = (text: string, style = '') =>
     `<p class="MsoNormal" style="margin: 0cm 0cm 8pt; line-height: 107%;"><span style="font-family: Calibri, sans-serif; color: black; ${style}">${text}</span></p>`;
@@ -59,6 +62,10 @@ export const pasted = [
     '<div class="alert alert-info">Hand it in until Friday.</div><div class="alert alert-danger"><p>Nobody goes alone.</p></div>',
     '<table class="table"><tbody><tr><th>Day</th><th>Range</th><th>What the harbour master says</th></tr>' +
         String.raw`<tr><td>Monday</td><td>\(r = \frac{h - l}{2}\)</td><td>Bring boots, and look at the weather before you go.</td></tr></tbody></table>`,
+    '<p class="text-center">Seats left: <span class="badge badge-success">4</span> <a class="btn btn-primary" href="https://example.org/seats">Take one</a> ' +
+        '<a class="btn btn-secondary" href="https://example.org/boat">See the boat</a></p>',
+    '<div class="row"><div class="col-md-6"><p>To port: the harbour wall.</p></div><div class="col-md-6"><p>To starboard: the open sea.</p></div></div>',
+    `<p><img src="@@PLUGINFILE@@/${skyline.name}" alt="The coast from afar"></p>`,
     '<hr><details><summary>The solution</summary><p>Two ropes, one knot.</p></details>',
     h('Pictures as their authors placed them'),
     `<p><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones again" style="width: 800px; height: 400px"></p>`,

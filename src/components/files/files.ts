@@ -33,7 +33,13 @@ import { CoreWSExternalFile } from '@providers/ws';
             }
         }
     `,
-    styles: ':host { display: block; }',
+    styles: `
+        // Such lists stand within texts, whose margins are theirs too.
+        :host {
+            --core-file-indent: 0px;
+            display: block;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFileComponent, CoreFormatTextDirective, CoreLocalFileComponent],
 })

@@ -43,7 +43,9 @@ const DISTANCE = '400px';
         :host {
             display: flex;
             justify-content: center;
+            // Seen when it comes into view, but without a gap in the list.
             min-height: 1px;
+            margin-bottom: -1px;
         }
 
         div {

@@ -32,7 +32,12 @@ import { AddonCalendarRemindersPermissionComponent } from './permission';
                     <div class="addon-calendar-reminder" [class.core-quiet]="shown.isOver">
                         <core-icon name="notifications-outline" />
                         <span>{{ shown.text }}</span>
-                        <ion-button fill="clear" [attr.aria-label]="'core.delete' | translate" (click)="delete(shown.reminder)">
+                        <ion-button
+                            fill="clear"
+                            color="danger"
+                            [attr.aria-label]="'core.delete' | translate"
+                            (click)="delete(shown.reminder)"
+                        >
                             <core-icon slot="icon-only" name="trash-outline" />
                         </ion-button>
                     </div>

@@ -52,10 +52,6 @@ import type { AddonModAssignAssign } from '../../providers/records';
         p {
             margin: 0 0 var(--core-space-2);
         }
-
-        core-files {
-            margin-inline: calc(-1 * var(--core-space-4));
-        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFilesComponent, CoreFormatTextDirective],

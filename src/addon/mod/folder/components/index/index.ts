@@ -5,7 +5,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreFileComponent } from '@components/file/file';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
@@ -18,16 +17,7 @@ import { AddonModFolderEntry, AddonModFolderSubfolder, formatContents, isSubfold
     selector: 'addon-mod-folder-index',
     templateUrl: './index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreCourseActivityComponent,
-        CoreFileComponent,
-        CoreIconComponent,
-        CoreLongListComponent,
-        IonItem,
-        IonLabel,
-        IonList,
-        TranslatePipe,
-    ],
+    imports: [CoreCourseActivityComponent, CoreFileComponent, CoreLongListComponent, IonItem, IonLabel, IonList, TranslatePipe],
 })
 export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceComponent {
     /** The one to show; the whole folder if there is none. */

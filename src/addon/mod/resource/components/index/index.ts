@@ -19,7 +19,14 @@ import { AddonModResourceHelperProvider } from '../../providers/resource-helper'
 @Component({
     selector: 'addon-mod-resource-index',
     templateUrl: './index.html',
-    styles: '.addon-mod-resource-media { max-width: 960px; margin: 0 auto; padding: 0 var(--core-space-4) var(--core-space-4); }',
+    styles: `
+        .addon-mod-resource-media {
+            max-width: 960px;
+            margin: var(--core-space-4) auto;
+            padding: 0 var(--core-space-4);
+            text-align: center;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreCourseActivityComponent,
