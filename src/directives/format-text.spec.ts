@@ -388,6 +388,16 @@ describe('CoreFormatTextDirective', () => {
         expect(links.handleLink).toHaveBeenCalledTimes(2);
     });
 
+    it('gives pictures an image map of their text, and makes no more areas of it than there are', async () => {
+        const pictures = '<img src="data:," usemap="#ends">'.repeat(3);
+        await render(`<map name="ends"><area href="https://a.b/"></map>${pictures}<map name="ends"></map>`);
+        const maps = element.querySelectorAll('map');
+
+        expect(new Set([...element.querySelectorAll('img')].map(({ useMap }) => useMap))).toEqual(new Set([`#${maps[0].name}`]));
+        expect(maps[0].name).not.toBe('ends');
+        expect(element.querySelectorAll('area')).toHaveLength(1);
+    });
+
     it.each(['<a href="">x</a>', '<a href=" ">x</a>', '<map><area href=""></map>'])(
         'stays where it is with %s, whose address browsers take for that of the app',
         async (html) => {

@@ -4,17 +4,26 @@ let lastMap = 0;
 
 /**
  * Keeps the areas of image maps where their pictures show what they lead to: authors measure them on the picture as large as they see it.
- * Each picture gets a map of its own, since other texts of the page may have one of the same name.
+ * Maps get names of their own, since other texts of the page may have one of the same name. Pictures that share one are equally large.
  */
 export function fitImageMaps(content: HTMLElement): void {
-    for (const image of content.querySelectorAll<HTMLImageElement>('img[usemap]')) {
-        const name = CSS.escape(image.useMap.replace(/^#/, ''));
-        const map = content.querySelector(`map[name="${name}"]`)?.cloneNode(true) as HTMLMapElement | undefined;
-        if (map) {
+    const maps = new Map<string, HTMLMapElement>();
+    for (const map of content.querySelectorAll('map')) {
+        const name = `#${map.name}`;
+        if (!maps.has(name)) {
+            maps.set(name, map);
             map.name = `core-map-${++lastMap}`;
+        }
+    }
+    const followed = new Set<HTMLMapElement>();
+    for (const image of content.querySelectorAll<HTMLImageElement>('img[usemap]')) {
+        const map = maps.get(image.useMap);
+        if (map) {
             image.useMap = `#${map.name}`;
-            image.after(map);
-            image.addEventListener('load', () => void followWidth(image, map), { once: true });
+            if (!followed.has(map)) {
+                followed.add(map);
+                image.addEventListener('load', () => void followWidth(image, map), { once: true });
+            }
         }
     }
 }

@@ -60,9 +60,15 @@ async function findAddOns(libraries: ReadonlyMap<string, CoreH5PLibraryData>, pa
     const found: CoreH5PLibraryData[] = [];
     for (const library of all.filter((one) => !all.some((other) => isNewer(other, one)))) {
         const patterns = library.addTo?.content?.types?.flatMap(({ text }) => readPattern(text?.regex) ?? []) ?? [];
-        const matches = await Promise.all(patterns.map((pattern) => findPattern(pattern, texts)));
-        if (matches.some(Boolean)) {
-            found.push(library);
+        for (const pattern of patterns) {
+            // One after the other: each takes a worker of its own, and an author may write thousands.
+            const isThere = await findPattern(pattern, texts);
+            if (isThere) {
+                found.push(library);
+            }
+            if (isThere !== false) {
+                break;
+            }
         }
     }
 

@@ -104,6 +104,33 @@ describe('Packages of interactive content on the device', () => {
         expect(content.libraries.some(({ name }) => name === 'Demo.Sums-1.0')).toBe(isPlayed);
     });
 
+    it('try thousands of patterns with one worker at a time', async () => {
+        let open = 0;
+        let most = 0;
+        vi.stubGlobal(
+            'Worker',
+            class {
+                onmessage?: (event: { data: boolean }) => void;
+                constructor() {
+                    most = Math.max(most, ++open);
+                }
+                postMessage() {
+                    queueMicrotask(() => this.onmessage?.({ data: false }));
+                }
+                terminate() {
+                    open--;
+                }
+            },
+        );
+        const sums = { machineName: 'Demo.Sums', majorVersion: 1, minorVersion: 0, patchVersion: 1, title: 'Sums' };
+        const addTo = { content: { types: Array.from({ length: 2000 }, (_, index) => ({ text: { regex: `${index}` } })) } };
+        const more = { 'Demo.Sums-1.0/library.json': JSON.stringify({ ...sums, addTo }) };
+        await storage().open(await put('patterns.h5p', pack('How many?', { more })), tests.siteId);
+        vi.unstubAllGlobals();
+
+        expect(most).toBe(1);
+    });
+
     it.each([
         ['files outside of their folder', { '../../other/filepool/x': 'x' }, 'outside of its folder'],
         ['libraries whose names are paths', kit({ machineName: '../x' }), 'not valid'],

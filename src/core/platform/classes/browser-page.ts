@@ -69,7 +69,10 @@ export class BrowserAppWindow extends DeviceAppWindow {
 
     async update(): Promise<void> {
         // The one file that always comes from the server: the app may start without it, from what is kept of an older build.
-        await fetch('sw.js', { method: 'HEAD', cache: 'no-store' });
+        const { ok, status } = await fetch('sw.js', { method: 'HEAD', cache: 'no-store' });
+        if (!ok) {
+            throw new Error(`The server gives no app now: ${status}`);
+        }
         navigator.serviceWorker?.controller?.postMessage({ type: 'forget' });
         this.reload();
     }
