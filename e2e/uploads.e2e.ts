@@ -112,6 +112,18 @@ test('a recording ends before it is too large for the site, and nobody loses it 
     await expect(page.getByRole('button', { name: /^audio_/ }).first()).toBeVisible();
     await expect(sheet(app)).toHaveCount(0);
 
+    // Some browsers offer to record a film, and then give nothing.
+    await app.evaluate(() => Object.defineProperty(MediaRecorder.prototype, 'ondataavailable', { set() {} }));
+    await app.clock.install();
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await sheet(app).getByRole('button', { name: 'Record a video' }).click();
+    await capture.getByRole('button', { name: 'Record a video' }).click();
+    await capture.getByRole('button', { name: 'Stop' }).click();
+    await app.clock.fastForward(10_000);
+    await expect(dialog(app)).toContainText('The video could not be recorded.');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await sheet(app).getByRole('button', { name: 'Cancel' }).click();
+
     await app.evaluate(() => {
         const error = new DOMException('Could not start video source', 'NotReadableError');
         navigator.mediaDevices.getUserMedia = () => Promise.reject(error);

@@ -15,6 +15,8 @@ data = WebKit2.WebsiteDataManager(base_data_directory=folder + '/data', base_cac
 context = WebKit2.WebContext.new_with_website_data_manager(data)
 settings = WebKit2.Settings()
 settings.set_enable_write_console_messages_to_stdout(True)
+settings.set_enable_media_stream(True); settings.set_enable_mock_capture_devices(True)
+settings.set_media_playback_requires_user_gesture(True)
 settings.set_user_agent('Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/26.1 Mobile/15E148 Safari/604.1')
 wanted = dict(feature.split('=') for feature in os.environ.get('FEATURES', '').split(',') if feature)
 features = WebKit2.Settings.get_all_features()

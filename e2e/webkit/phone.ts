@@ -71,7 +71,7 @@ function prepareApp(kind: PhoneKind): string {
         writeFileSync(file, content);
         ['br', 'gz'].forEach((ending) => rmSync(`${file}.${ending}`, { force: true }));
     };
-    for (const name of globSync('*.{js,css}', { cwd: folder })) {
+    for (const name of globSync('*.{js,css,html}', { cwd: folder })) {
         const file = join(folder, name);
         const before = readFileSync(file, 'utf8');
         const isWorker = name.startsWith('worker-') && kind !== 'private';

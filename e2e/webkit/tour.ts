@@ -331,6 +331,17 @@ await step('an assignment with a photo', async () => {
     await see('home-screen.png');
 });
 
+await step('a recording', async () => {
+    await openActivity('What did you find?', 'Start a discussion');
+    await tap('Start a discussion', 'ion-button');
+    await tap('Add file');
+    await tap('Record sound', 'ion-action-sheet button');
+    await tap('Record sound', 'button.core-capture-button:enabled');
+    await tap('Stop', 'button.core-capture-button');
+    await tap('Use it', 'ion-button');
+    await see(/audio_\d+\.m4a/);
+});
+
 await step('a file', async () => {
     await openActivity('Two hundred sheets in folders', 'Week 2');
     await tap('Week 2');

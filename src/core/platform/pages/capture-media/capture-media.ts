@@ -37,7 +37,7 @@ import type { CoreCaptureType } from '../../providers/capture-helper';
 import { SignalDrawing } from './signal-drawing';
 
 const DEFAULT_QUALITY = 0.92;
-/** How long a camera may take to show its first picture, in milliseconds. */
+/** How long the first picture of a camera may take, shown or recorded, in milliseconds. */
 const CAMERA_TIMEOUT = 10_000;
 
 const titles = { audio: 'core.captureaudio', video: 'core.capturevideo', image: 'core.captureimage' };
@@ -112,6 +112,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     private recorder?: MediaRecorder;
     private drawing?: SignalDrawing;
     private pieces: Blob[] = [];
+    private lastWait?: ReturnType<typeof setTimeout>;
     private mediaBlob?: Blob;
     private isClosed = false;
 
@@ -167,6 +168,8 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         this.isStopping.set(true);
         this.drawing?.stop();
         this.stopRecorder();
+        // Some browsers offer to record a film, and then give nothing.
+        this.lastWait = setTimeout(() => this.recorder?.stop(), CAMERA_TIMEOUT);
     }
 
     protected async discard(): Promise<void> {
@@ -273,6 +276,12 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
             }
         };
         recorder.onstop = () => {
+            clearTimeout(this.lastWait);
+            if (this.isStopping() && !this.pieces.length) {
+                this.fail(-1, '');
+
+                return;
+            }
             // It also stops by itself, when somebody pulls the plug.
             this.isCapturing.set(false);
             this.isStopping.set(false);
