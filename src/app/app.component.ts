@@ -61,6 +61,11 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
             position: relative;
             flex: 1;
         }
+
+        /* Then the banner is what keeps clear of the status bar. */
+        core-store-banner:not(:empty) + ion-app {
+            --ion-safe-area-top: 0px;
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [IonApp, CoreNavComponent, CoreStoreBannerComponent, CoreStoreNoticeComponent],
