@@ -111,3 +111,11 @@ test('pictures come from the album, and Safari says how to keep what waits', asy
     await banner.getByRole('button', { name: 'OK' }).click();
     await expect(advice).toBeHidden();
 });
+
+test('a menu opens in full sight also where the camera takes an edge of the screen', async ({ app, site }) => {
+    await logInAs(app, site);
+    await app.evaluate(() => document.documentElement.style.setProperty('--safe-area-inset-left', '59px'));
+    await openTab(app, 'Calendar');
+    await screen(app, 'addon-calendar-index').getByRole('button', { name: 'Options' }).click();
+    await expect(app.getByRole('menuitem').first()).toBeInViewport({ ratio: 1 });
+});

@@ -122,13 +122,11 @@ test('a recording ends before it is too large for the site, and nobody loses it 
     await app.clock.fastForward(10_000);
     await expect(dialog(app)).toContainText('The video could not be recorded.');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
-    await sheet(app).getByRole('button', { name: 'Cancel' }).click();
 
     await app.evaluate(() => {
         const error = new DOMException('Could not start video source', 'NotReadableError');
         navigator.mediaDevices.getUserMedia = () => Promise.reject(error);
     });
-    await page.getByRole('button', { name: 'Add file' }).click();
     await sheet(app).getByRole('button', { name: 'Take a photo' }).click();
     await expect(dialog(app)).toContainText('Another program is using the camera');
 });

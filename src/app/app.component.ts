@@ -60,6 +60,8 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
         ion-app {
             position: relative;
             flex: 1;
+            /* Not the layout: menus are placed in the window, also where a banner or the camera's edge stands beside the app. */
+            contain: size style;
         }
 
         /* Then the banner is what keeps clear of the status bar. */
