@@ -85,6 +85,15 @@ test('the categories lead to courses without a key, and to one that guests may s
     await expect(screen(app, 'course-section')).toContainText('How to learn, and still sleep');
 });
 
+test('the row for the news follows the site when one loads the site home anew', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openView(app, 'Site home');
+    await expect(app.getByText('School news')).toBeVisible();
+    site.control.changeModule(site.control.findModule('School news'), { name: 'From the harbour' });
+    await app.getByRole('button', { name: 'Refresh' }).press('Enter');
+    await expect(app.getByText('From the harbour')).toBeVisible();
+});
+
 test('a search goes on as one scrolls', async ({ app, site }) => {
     await logInAs(app, site, 'collector');
     await findCourse(app, 'workshop');

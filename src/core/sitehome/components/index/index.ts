@@ -75,6 +75,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly courseBlocks = viewChild(CoreBlockCourseBlocksComponent);
+    private readonly news = viewChild(CoreSiteHomeNewsComponent);
 
     protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
 
@@ -132,10 +133,11 @@ export class CoreSiteHomeIndexComponent implements OnInit {
             this.courseProvider.invalidateSections(this.siteHomeId),
             this.refreshConfig(),
             this.siteHomeProvider.invalidateNewsForum(this.siteHomeId),
+            this.news()?.invalidate(),
             modules?.length ? this.prefetchDelegate.invalidateModules(modules, this.siteHomeId) : undefined,
             this.courseBlocks()?.invalidateBlocks(),
         ]);
-        await Promise.allSettled([this.loadContent(), this.courseBlocks()?.loadContent()]);
+        await Promise.allSettled([this.loadContent(), this.news()?.load(), this.courseBlocks()?.loadContent()]);
     }
 
     private async refreshConfig(): Promise<void> {

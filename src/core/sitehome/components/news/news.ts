@@ -35,8 +35,16 @@ export class CoreSiteHomeNewsComponent implements OnInit {
         return this.load();
     }
 
+    /** Makes old what the row tells of the forum. */
+    async invalidate(): Promise<void> {
+        const module = this.module();
+        if (module) {
+            await this.courseProvider.invalidateModule(module.id, this.site?.getId());
+        }
+    }
+
     @CoreReads()
-    private async load(): Promise<void> {
+    async load(): Promise<void> {
         if (!this.site?.getStoredConfig('newsitems') || this.site.isSettingOff('newsitems')) {
             return;
         }
