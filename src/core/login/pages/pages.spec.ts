@@ -287,6 +287,19 @@ describe('Login pages', () => {
         expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
     });
 
+    it('leaves no other account either by its question, should that still be open', async () => {
+        await logIn(school.url);
+        vi.spyOn(stack.controller, 'canGoBack').mockReturnValue(true);
+        const page = create(CoreLoginSitePolicyPage).componentInstance;
+        await expect(page.ionViewCanLeave()).resolves.toBe(false);
+        const question = await TestBed.inject(TestOverlays).nextAlert();
+        await sites.logout();
+        const other = await logIn(school.url, 'teacher');
+        await question.press('core.login.policyleave');
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(sites.getCurrentSiteId()).toBe(other);
+    });
+
     it('asks only the people concerned to get a newer app', async () => {
         const student = await logIn(school.url);
         const college = await startDemoSite({ port: 0, quiet: true });

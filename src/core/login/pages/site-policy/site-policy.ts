@@ -121,7 +121,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     }
 
     protected async leave(): Promise<void> {
-        if (await this.loginHelper.canLeaveAccount()) {
+        // The question may still be open when somebody else is there.
+        if (this.sites.getCurrentSite() === this.currentSite && (await this.loginHelper.canLeaveAccount())) {
             await this.cancel();
         }
     }
