@@ -256,7 +256,7 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     /** Shortens the text if it is too high, or if nobody can tell yet. */
     calculateHeight(): void {
-        const maxHeight = Number(this.maxHeight());
+        const maxHeight = this.getMaxHeight();
         const { style } = this.element;
         const initial = style.maxHeight;
         style.maxHeight = '';
@@ -272,6 +272,13 @@ export class CoreFormatTextDirective implements OnDestroy {
         if (!height) {
             this.measureWhenShown();
         }
+    }
+
+    /** It grows with the text, so that the same lines are in sight at every size. */
+    private getMaxHeight(): number {
+        const textSize = parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
+
+        return (Number(this.maxHeight()) * textSize) / 16;
     }
 
     /** On a page that is covered by another nothing has a height yet. */
@@ -307,7 +314,7 @@ export class CoreFormatTextDirective implements OnDestroy {
         this.element.append(strip);
         this.element.classList.toggle('core-expand-in-fullview', this.isSet(this.fullOnClick()));
         this.element.classList.add('core-text-formatted', 'core-shortened');
-        this.element.style.maxHeight = `${Number(this.maxHeight())}px`;
+        this.element.style.maxHeight = `${this.getMaxHeight()}px`;
         this.showMoreDisplayed = true;
     }
 
@@ -369,7 +376,7 @@ export class CoreFormatTextDirective implements OnDestroy {
         } else {
             this.element.classList.toggle('core-shortened');
             const isShortened = this.element.classList.contains('core-shortened');
-            this.element.style.maxHeight = isShortened ? `${Number(this.maxHeight())}px` : '';
+            this.element.style.maxHeight = isShortened ? `${this.getMaxHeight()}px` : '';
             this.element.querySelector(':scope > .core-show-more')?.setAttribute('aria-expanded', String(!isShortened));
             this.skipHiddenLinks();
         }
@@ -378,7 +385,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     /** Whoever goes through a shortened text with the keyboard gets to "Show more" after the last link in sight. */
     private skipHiddenLinks(): void {
         const isShortened = this.element.classList.contains('core-shortened');
-        const end = this.element.getBoundingClientRect().top + Number(this.maxHeight());
+        const end = this.element.getBoundingClientRect().top + this.getMaxHeight();
         for (const link of this.element.querySelectorAll('a[href]:not([tabindex]), [data-core-skipped]')) {
             const isHidden = isShortened && link.getBoundingClientRect().top >= end;
             link.toggleAttribute('data-core-skipped', isHidden);
