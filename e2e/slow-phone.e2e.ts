@@ -1,7 +1,8 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import { bank } from '../demo-site/quiz/bank.ts';
+import type { RunningDemoSite } from '../demo-site/server.ts';
 import { expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** How often the app is opened for the first time, and again with an account; 20 times of each take some minutes. */
@@ -35,18 +36,27 @@ test(
     },
 );
 
+/** Does something in a quiz with 50 questions on its page, on a slow phone. */
+async function takeLongQuiz(app: Page, site: RunningDemoSite, take: (quiz: Locator) => Promise<void>): Promise<void> {
+    const name = 'Do you know the tides?';
+    const short = bank[name];
+    const usual = allKinds.slice(0, 2).flat();
+    bank[name] = [Array.from({ length: 50 }, (_, index) => usual[index % usual.length])];
+    try {
+        await logInAs(app, site);
+        const quiz = await openActivity(app, site, name);
+        await slowDown(app);
+        await take(quiz);
+    } finally {
+        bank[name] = short;
+    }
+}
+
 test(
     'a long page of questions is ready first where one scrolls to, and stays there',
     { tag: '@chromium' },
     async ({ app, site }) => {
-        const name = 'Do you know the tides?';
-        const short = bank[name];
-        const usual = allKinds.slice(0, 2).flat();
-        bank[name] = [Array.from({ length: 50 }, (_, index) => usual[index % usual.length])];
-        try {
-            await logInAs(app, site);
-            const quiz = await openActivity(app, site, name);
-            await slowDown(app);
+        await takeLongQuiz(app, site, async (quiz) => {
             // Scrolls as soon as there is something to scroll, and tells how many questions are not begun when the one there is ready.
             const scrolling = app.evaluate(async () => {
                 const find = (state = '') => document.querySelectorAll(`addon-mod-quiz-questions > section${state}`);
@@ -79,8 +89,23 @@ test(
             await expect(sections.and(app.locator('[aria-busy]'))).toHaveCount(0);
             await expect.poll(getPlace).toBeGreaterThan(0);
             await expect.poll(getPlace).toBeLessThan(100);
-        } finally {
-            bank[name] = short;
-        }
+        });
+    },
+);
+
+test(
+    'a button below a long page of questions stays on screen as long as it has the focus',
+    { tag: '@chromium' },
+    async ({ app, site }) => {
+        await takeLongQuiz(app, site, async (quiz) => {
+            await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+            const next = app.locator('page-addon-mod-quiz-player').getByRole('button', { name: 'Next' });
+            const sections = app.locator('addon-mod-quiz-questions > section');
+            await sections.first().locator('core-format-text:not(.opacity-hide)').first().waitFor();
+            await next.focus();
+            await expect(sections.and(app.locator('[aria-busy]'))).toHaveCount(0);
+            await expect(sections.locator('core-format-text.opacity-hide')).toHaveCount(0);
+            await expect(next).toBeInViewport({ ratio: 0.9 });
+        });
     },
 );

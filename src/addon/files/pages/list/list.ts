@@ -20,6 +20,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -51,6 +52,7 @@ import { AddonFilesHelperProvider } from '../../providers/files-helper';
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreLongListComponent,
         CoreRefresherComponent,
         IonButtons,
         IonContent,
@@ -97,6 +99,8 @@ export class AddonFilesListPage implements OnInit {
         this.shownRoot() === 'site' ? AddonFilesProvider.SITE_FILES_COMPONENT : AddonFilesProvider.PRIVATE_FILES_COMPONENT,
     );
     protected readonly files = signal<AddonFilesFile[]>([]);
+    protected readonly getKey = ({ contextid, filearea, itemid, filepath, filename }: AddonFilesFile): string =>
+        [contextid, filearea, itemid, filepath, filename].join('/');
     protected readonly filesLoaded = signal(false);
     private readonly filesInfo = signal<AddonFilesPrivateFilesInfo | undefined>(undefined);
     protected readonly quotaUsage = computed(() => {

@@ -1,5 +1,8 @@
 import { getScrollElement } from '@providers/utils/dom-scroll';
 
+/** What people do when they move on, or to something else. */
+const MOVES = ['pointerdown', 'wheel', 'keydown', 'focusin'];
+
 /** Keeps what is on screen in its place while questions above it find their heights. Not every browser does so by itself. */
 export class AddonModQuizPlaceKeeper {
     private readonly sizes = new ResizeObserver((changes) => this.settle(changes.map(({ target }) => target)));
@@ -7,6 +10,12 @@ export class AddonModQuizPlaceKeeper {
     private heights = new Map<string, number>();
     private places: readonly HTMLElement[] = [];
     private scroller?: HTMLElement;
+    /** What got the focus outside of the questions, as long as nobody has moved since. Questions that grow must not push it away. */
+    private focused?: Element;
+
+    constructor() {
+        MOVES.forEach((type) => addEventListener(type, this.noteMove, { passive: true }));
+    }
 
     /** @param places Where the questions stand, from top to bottom. */
     watch(places: readonly HTMLElement[]): void {
@@ -33,7 +42,13 @@ export class AddonModQuizPlaceKeeper {
     stop(): void {
         this.sizes.disconnect();
         this.scroller?.style.removeProperty('overflow-anchor');
+        MOVES.forEach((type) => removeEventListener(type, this.noteMove));
     }
+
+    private readonly noteMove = ({ target, type }: Event): void => {
+        const isOutside = type === 'focusin' && !this.places.some((place) => place.contains(target as Element));
+        this.focused = isOutside ? (target as Element) : undefined;
+    };
 
     private settle(changed: readonly Element[]): void {
         const content = changed[0].closest<HTMLElement>('ion-content');
@@ -57,5 +72,6 @@ export class AddonModQuizPlaceKeeper {
         if (growthAbove) {
             this.scroller.scrollTop += growthAbove;
         }
+        this.focused?.scrollIntoView({ block: 'nearest' });
     }
 }
