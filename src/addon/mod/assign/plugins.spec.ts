@@ -183,6 +183,21 @@ describe('What students hand in and get back', () => {
         expect((await readSite()).files).toEqual(['kept.txt']);
     });
 
+    it('comes back with its files where files are not taken any more', async () => {
+        const { assign, setFiles, save, readSite } = await edit();
+        setOnline(false);
+        await setFiles('shell.txt');
+        await save('One');
+        tests.site.control.changeModule(assign.cmid, { settings: { plugins: ['onlinetext', 'comments'] } });
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+        const sync = TestBed.inject(CoreSyncProvider);
+        const [refused] = await sync.getAllRefusedWork(tests.siteId);
+        expect((await sync.getRefusedFiles(refused, tests.siteId)).map(({ name }) => name)).toEqual(['shell.txt']);
+        tests.site.control.changeModule(assign.cmid, { settings: { plugins: ['onlinetext', 'file', 'comments'] } });
+        expect(await readSite()).toEqual({ text: '', files: [] });
+    });
+
     it('knows its own files again after a lost answer, whatever the site calls them, and takes back what was removed', async () => {
         const { assign } = await edit();
         const contents = { '/Adas essay.txt': 'first', '/old.txt': 'old', '/x/old.txt': 'older' };

@@ -201,6 +201,12 @@ export class AddonModAssignSubmissionSender {
             // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
             throw this.pluginWait.createError(siteId);
         }
+        const isLeftOut = ([type, names]: [string, string[] | undefined]) =>
+            !plugins.some((plugin) => plugin.type === type) && names?.some((name) => isWork(row.plugindata[name]));
+        if (Object.entries(sources).some(isLeftOut)) {
+            // The teacher has switched off files, or texts, meanwhile. Only all of it together is the work.
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted'));
+        }
         const waiting = { ...row, sources, wasTaken };
         await Promise.all(
             plugins.map((plugin) =>
@@ -298,4 +304,6 @@ export const isText = (data: unknown): data is { text: string; shown?: string } 
     isRecord(data) && typeof data.text === 'string';
 const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
 const hasContent = ({ plugindata }: Row) => Object.keys(plugindata).length > 0;
-const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some((data) => isFiles(data) && data.offline > 0);
+const isOwnFiles = (data: unknown) => isFiles(data) && data.offline > 0;
+const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some(isOwnFiles);
+const isWork = (data: unknown) => isOwnFiles(data) || (isText(data) && !!data.text);
