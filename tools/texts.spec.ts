@@ -50,6 +50,7 @@ test('what is written for other languages fits the English texts', () => {
     for (const [language, texts] of Object.entries(translations)) {
         const rules = new Intl.PluralRules([language, 'en']);
         const kinds = [...new Set(NUMBERS.map((number) => rules.select(number)))];
+        const categories: string[] = rules.resolvedOptions().pluralCategories;
         for (const [key, text] of Object.entries(texts)) {
             const say = (fault: string) => faults.push(`${language} ${key}: ${fault}`);
             const source = english[key];
@@ -63,6 +64,10 @@ test('what is written for other languages fits the English texts', () => {
             const missing = typeof text === 'string' ? [] : kinds.filter((kind) => !forms[kind]);
             if (missing.length) {
                 say(`no form for ${missing.join(', ')}`);
+            }
+            const strays = Object.keys(forms).filter((form) => !categories.includes(form));
+            if (strays.length) {
+                say(`no plural form: ${strays.join(', ')}`);
             }
             const wanted = partsOf(typeof source === 'string' ? source : source['other']!);
             if (partsOf(forms['other'] ?? '').join() !== wanted.join()) {
