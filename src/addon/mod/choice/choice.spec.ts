@@ -232,6 +232,13 @@ describe('Choices', () => {
         expect(await getAnswer(BEACH)).toEqual([]);
     });
 
+    it('let people go when they cannot be loaded', async () => {
+        tests.site.control.fail('error500', 'mod_choice_get_choices_by_courses');
+        const { screen } = await open(BEACH);
+        expect(screen.loadError()).not.toBe('');
+        expect(await screen.ionViewCanLeave()).toBe(true);
+    });
+
     it('keep what was picked when the app is stopped, until it is saved or overtaken', async () => {
         const getDraft = (id: number) =>
             TestBed.inject(CoreEditorOfflineProvider)

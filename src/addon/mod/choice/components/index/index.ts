@@ -89,7 +89,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             ? getIds(this.options(), ({ id, checked, disabled }) => picked.includes(id) && (checked || !disabled))
             : this.answered();
     });
-    private readonly hasUnsent = computed(() => String(this.chosen()) !== String(this.answered()));
+    private readonly hasUnsent = computed(() => !!this.activity() && String(this.chosen()) !== String(this.answered()));
     protected readonly canSave = computed(() => this.chosen().length > 0 && this.hasUnsent());
 
     /** Key of a text that says how results will be published; empty if that happens at once. */
