@@ -51,6 +51,14 @@ describe('What was answered on a page when the app was stopped', () => {
                 field.value = text;
                 field.dispatchEvent(new Event('input', { bubbles: true }));
             },
+            /** Hands the page in, after a while on it. */
+            send: async (captcha: string) => {
+                screen['readAt'] = 0;
+                screen['items']().find(({ typ }) => typ === 'captcha')!.value = captcha;
+                await screen['gotoPage'](false);
+
+                return !!screen['completion']();
+            },
             tick: (index: number) => root.querySelectorAll<HTMLInputElement>('input[type=checkbox]')[index].click(),
             /** Kills the app, once the answers are stored. */
             stop: async () => {
@@ -99,6 +107,23 @@ describe('What was answered on a page when the app was stopped', () => {
         await answerElsewhere(first, ['In a lighthouse', 'More seals'], [1], 3);
         const last = await open();
         expect([last.page, last.read()]).toEqual([0, ['In a lighthouse', 'Fewer seals', ['Soup'], 3]]);
+    });
+
+    it('outlasts a captcha that the site does not accept', async () => {
+        const items = [
+            { typ: 'textfield', name: 'Home?', presentation: '30|255' },
+            { typ: 'captcha', name: 'Are you a person?', presentation: '', required: true },
+        ];
+        tests.site.control.changeModule(tests.site.control.findModule(NAME), { settings: { items } });
+        const first = await open();
+        first.write(0, 'In a tent');
+        expect(await first.send('a robot')).toBe(false);
+        await first.stop();
+
+        const form = await open();
+        expect(form.read()[0]).toBe('In a tent');
+        expect(await form.send('a robot')).toBe(false);
+        expect(await form.send('a person')).toBe(true);
     });
 
     it('is read from what earlier builds stored, which wrote down whole pages', async () => {

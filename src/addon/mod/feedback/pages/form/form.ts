@@ -288,9 +288,13 @@ export class AddonModFeedbackFormPage implements OnInit {
             const reply = await this.domUtils.explainSilence(
                 this.feedbacks.processPage(feedback.id, this.currentPage(), responses, options),
             );
-            // What is left on pages that are not asked any more would turn up when the user answers again.
-            await this.draft.discard(feedback.id, reply.completed ? undefined : this.currentPage());
-            await this.showReply(feedback, reply, responses);
+            const isRefused = !goPrevious && !formHasErrors && !reply.completed && reply.jumpto === this.currentPage();
+            if (!isRefused) {
+                this.original = responses;
+                // What is left on pages that are not asked any more would turn up when the user answers again.
+                await this.draft.discard(feedback.id, reply.completed ? undefined : this.currentPage());
+            }
+            await this.showReply(feedback, reply);
         } catch (error) {
             if (error instanceof AddonModFeedbackCaptchaError) {
                 await this.draft.discard(feedback.id, this.currentPage());
@@ -351,11 +355,7 @@ export class AddonModFeedbackFormPage implements OnInit {
         }
     }
 
-    private async showReply(
-        { id }: AddonModFeedbackWSFeedback,
-        reply: AddonModFeedbackProcessPageReply,
-        responses: AddonModFeedbackPageResponses,
-    ): Promise<void> {
+    private async showReply({ id }: AddonModFeedbackWSFeedback, reply: AddonModFeedbackProcessPageReply): Promise<void> {
         if (reply.completed) {
             this.submitted = 'overview';
             this.completion.set(reply);
@@ -372,8 +372,6 @@ export class AddonModFeedbackFormPage implements OnInit {
             const access = this.feedbacks.getFeedbackAccessInformation(id, { cmId: this.module().id, siteId: this.siteId });
             this.access.set((await this.utils.ignoreErrors(access)) ?? this.access());
         } else if (reply.jumpto === this.currentPage()) {
-            // They are kept, though there is something to mend.
-            this.original = responses;
             if (this.hasErrors()) {
                 this.showFirstError();
             } else {
