@@ -785,6 +785,21 @@ describe('CoreSite', () => {
     });
 
     it.each([
+        { logins: ['ann in a frame', 'bob in a window'], refused: ['ann in a window', 'ann in a frame', 'bob in a frame'] },
+        { logins: ['bob in a window', 'ann in a frame'], refused: ['ann in a window', 'bob in a frame'] },
+        { logins: ['ann in a frame', 'bob in a window', 'bob in a frame'], refused: ['ann in a window', 'ann in a frame'] },
+    ])('opens no page with the login of another account after $logins', async ({ logins, refused }) => {
+        const known = TestBed.inject(CoreBrowserLogins);
+        const parse = (login: string) => [siteUrl, login.slice(0, 3), login.endsWith('frame')] as const;
+        for (const login of logins) {
+            await known.note(...parse(login));
+        }
+        const pages = ['ann in a window', 'ann in a frame', 'bob in a window', 'bob in a frame'];
+        const others = await Promise.all(pages.map((page) => known.findOther(...parse(page))));
+        expect(pages.filter((_page, index) => others[index])).toEqual(refused);
+    });
+
+    it.each([
         [{ code: '0' }, { code: 0, service: 'local_mobile', coreSupported: false }],
         [{ code: '3', error: 'Off' }, { code: 0 }],
         [{ code: '2', error: 'Off' }, 'core.login.webservicesnotenabled'],

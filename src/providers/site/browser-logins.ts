@@ -24,17 +24,18 @@ export class CoreBrowserLogins {
 
     async note(siteUrl: string, siteId: string, isFramed = false): Promise<void> {
         const others = (await this.read()).filter(
-            (login) => !isSameSite(login.siteUrl, siteUrl) || (isFramed && !login.isFramed),
+            (login) => !isSameSite(login.siteUrl, siteUrl) || !!login.isFramed !== isFramed,
         );
         await this.config.set(SETTING, JSON.stringify([...others, { siteUrl, siteId, time: Date.now(), isFramed }]));
     }
 
     /** The name of another account's user, if pages of the site would open as theirs. */
     async findOther(siteUrl: string, siteId: string, isFramed = false): Promise<string | undefined> {
-        const login = (await this.read()).findLast(
-            (entry) => isSameSite(entry.siteUrl, siteUrl) && (isFramed || !entry.isFramed),
-        );
-        if (!login || login.siteId === siteId) {
+        const logins = (await this.read()).filter((login) => isSameSite(login.siteUrl, siteUrl) && (isFramed || !login.isFramed));
+        // Some browsers share the login of their windows with frames, in others these have one of their own.
+        const candidates = [logins.at(-1), logins.findLast((login) => login.isFramed)];
+        const login = candidates.find((candidate) => candidate && candidate.siteId !== siteId);
+        if (!login) {
             return undefined;
         }
         const other = await CoreSites.instance.getSite(login.siteId).catch(() => undefined);
