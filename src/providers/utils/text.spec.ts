@@ -81,6 +81,7 @@ describe('CoreTextUtilsProvider', () => {
             'a < b & c',
             '',
         ]);
+        expect(utils.toLine('Hello<div>how are <b>you</b></div>')).toBe('Hello how are you');
         expect(utils.toLine('<p>First.</p><ul><li>a</li><li>b</li></ul>1 <b>&lt;</b>2<br>\n3')).toBe('First. a b 1 <2 3');
         expect(['', '<p>&nbsp;</p>', '<p><img src="x"></p>', '<p>a</p>'].map((html) => utils.htmlIsBlank(html))).toEqual([
             true,

@@ -46,7 +46,7 @@ const BLOCK_TAGS = new Set(
     ).split(' '),
 );
 
-const BLOCK_END = /<(?:br|\/(?:p|div|li|h\d|t[dh]|d[dt]|pre|blockquote))\b/gi;
+const BLOCK_EDGE = /<\/?(?:br|p|div|li|h\d|t[dh]|d[dt]|pre|blockquote)\b/gi;
 
 const ENTITIES: readonly (readonly [entity: string, character: string])[] = [
     ['&amp;', '&'],
@@ -268,9 +268,9 @@ export class CoreTextUtilsProvider {
         return this.replaceNewLines(this.decodeHTMLEntities(replaceTags(text)), singleLine ? ' ' : '<br>');
     }
 
-    /** What a text says, on one line: where a paragraph, a cell or the like ends, there is a space. */
+    /** What a text says, on one line: where a paragraph, a cell or the like begins or ends, there is a space. */
     toLine(html: string): string {
-        return this.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
+        return this.cleanTags(html.replace(BLOCK_EDGE, ' $&'), true).replace(/\s+/g, ' ').trim();
     }
 
     /** A name as people read it: in one language, without tags and entities. For where no filter of the site is at hand. */
