@@ -792,6 +792,36 @@ describe('Assignments', () => {
             expect(await getGrade(assign.id, userId)).toBe(11);
         });
 
+        it.each(['a member', 'whom the grader graded for all'])(
+            'leave alone what others of the group were given since, when %s is looked at without a change',
+            async (who) => {
+                const { assign, userId, reopen } = await open('A bridge, built together');
+                const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+                const student = { assignid: assign.id, courseid: assign.course, userid: userId };
+                const [first, second] = await TestBed.inject(AddonModAssignHelperProvider).findTeamMates(student, siteId);
+                const comment = { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } };
+                const give = (id: number, points: number, toAll: boolean) =>
+                    assignments().submitGradingForm(assign.id, id, assign.course, points, 0, false, '', toAll, {}, comment);
+                const getRows = () => TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(assign.id, siteId);
+                setOnline(false);
+                await give(who === 'a member' ? first : userId, 16, true);
+                await give(second, 14, false);
+                const before = await getRows();
+                vi.setSystemTime(Date.now() + 2000);
+
+                const form = await reopen();
+                expect(form['values']()!.points).toBe('16');
+                expect(await form.submitGrade()).toBe(true);
+                expect(await getRows()).toEqual(before);
+
+                if (who === 'a member') {
+                    form['change']({ points: '12' });
+                    expect(await form.submitGrade()).toBe(true);
+                    expect((await getRows()).find(({ userid }) => userid === userId)).toMatchObject({ grade: 12, applytoall: 0 });
+                }
+            },
+        );
+
         it('can be commented once the form has come after all', async () => {
             const { show } = await open('Sketches of a stone');
             vi.spyOn(TestBed.inject(AddonModAssignGradeForms), 'create').mockRejectedValueOnce(new Error('No connection'));

@@ -145,8 +145,9 @@ export class AddonModAssignHelperProvider {
                 grades.set(userid, {
                     ...row,
                     userid,
-                    // Only one of them begins it.
+                    // What a member is given from here on is for that one alone, and only one of them begins a new attempt.
                     addattempt: 0,
+                    applytoall: 0,
                     outcomes: own?.outcomes ?? {},
                     plugindata: { ...own?.plugindata, ...withoutShown(row.plugindata) },
                 });

@@ -142,13 +142,13 @@ export class AddonModAssignGradingComponent {
         await this.forms.invalidate(this.assign(), this.submitId(), this.siteId);
     }
 
-    /** Whether there is anything to send or, unless `isSubmit` is set, to lose. */
-    async hasDataToSave(isSubmit = false): Promise<boolean> {
+    /** Whether the grader has changed anything. What waits unchanged keeps its place among the grades that were given since. */
+    async hasDataToSave(): Promise<boolean> {
         const [form, values] = [this.form(), this.values()];
         if (!form?.canSave || !values) {
             return false;
         }
-        if (this.wasRefused || (isSubmit && form.isWaiting) || this.hasChangedValues()) {
+        if (this.wasRefused || this.hasChangedValues()) {
             return true;
         }
         const feedback = this.feedback();
@@ -175,7 +175,7 @@ export class AddonModAssignGradingComponent {
 
     /** Gives whether the grade was given, or there was nothing to give. What fails is shown, and the form stays as it is. */
     async submitGrade(): Promise<boolean> {
-        if (!(await this.hasDataToSave(true))) {
+        if (!(await this.hasDataToSave())) {
             return true;
         }
         this.isGivenUp = false;
