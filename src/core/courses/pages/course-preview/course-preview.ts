@@ -29,7 +29,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseDownload } from '../../classes/course-download';
-import { CoreCoursesPaypalEnrolment } from '../../classes/paypal-enrolment';
+import { CoreCoursesSiteEnrolment } from '../../classes/site-enrolment';
 import { CoreCoursesCourseNameComponent } from '../../components/course-name/course-name';
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesEnrolError, CoreCoursesProvider } from '../../providers/courses';
@@ -82,7 +82,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly download = new CoreCoursesCourseDownload(() => this.course());
-    private readonly paypal = new CoreCoursesPaypalEnrolment(() => void this.reload());
+    private readonly siteEnrolment = new CoreCoursesSiteEnrolment(() => void this.reload());
     private readonly screen = new CoreContentScreen(() => this.dataLoaded() && this.getCourse());
     private guestInstanceId?: number;
 
@@ -199,16 +199,12 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         await this.getCourse();
     }
 
-    protected paypalEnrol(): void {
-        void this.paypal.start(this.course().id);
+    protected enrolOnSite(): void {
+        void this.siteEnrolment.start(this.course().id);
     }
 
     protected prefetchCourse(): void {
         void this.download.start();
-    }
-
-    protected openEnrolmentPage(): void {
-        void this.site?.openInBrowserWithAutoLogin(this.site.createSiteUrl('/enrol/index.php', { id: this.course().id }));
     }
 
     protected openCourse(): void {

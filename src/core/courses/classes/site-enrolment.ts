@@ -6,10 +6,10 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
- * Enrolment by paying, on the site's own page: it opens over the app, which looks again once the user is back. To be made while
+ * Enrolment on the site's own page, such as by paying: it opens over the app, which looks again once the user is back. To be made while
  * its component is constructed.
  */
-export class CoreCoursesPaypalEnrolment {
+export class CoreCoursesSiteEnrolment {
     private readonly app = inject(CoreAppProvider);
     private readonly platform = inject(Platform);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
