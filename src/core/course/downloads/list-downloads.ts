@@ -38,7 +38,7 @@ export class CoreCourseModuleListDownloads {
         onProgress: ProgressListener | undefined,
         siteId: string,
     ): Promise<void> {
-        const key = `${siteId}/${id}/${courseId}`;
+        const key = this.getKey(id, siteId, courseId);
         let download = this.downloads.get(key);
         if (!download) {
             download = {
@@ -75,19 +75,26 @@ export class CoreCourseModuleListDownloads {
         );
     }
 
-    follow(id: string, onProgress: ProgressListener, siteId: string): void {
-        const download = this.find(id, siteId);
+    follow(id: string, onProgress: ProgressListener, siteId: string, courseId?: number): void {
+        const download = this.find(id, siteId, courseId);
         if (download) {
             this.listen(download, onProgress);
         }
     }
 
-    isRunning(id: string, siteId: string): boolean {
-        return !!this.find(id, siteId);
+    isRunning(id: string, siteId: string, courseId?: number): boolean {
+        return !!this.find(id, siteId, courseId);
     }
 
-    private find(id: string, siteId: string): ListDownload | undefined {
-        return [...this.downloads].find(([key]) => key.startsWith(`${siteId}/${id}/`))?.[1];
+    /** Scripts of sites name no course: they mean any. */
+    private find(id: string, siteId: string, courseId?: number): ListDownload | undefined {
+        const start = this.getKey(id, siteId, courseId);
+
+        return [...this.downloads].find(([key]) => key.startsWith(start))?.[1];
+    }
+
+    private getKey(id: string, siteId: string, courseId?: number): string {
+        return `${siteId}/${id}/${courseId === undefined ? '' : `${courseId}/`}`;
     }
 
     private listen({ listeners, progress }: ListDownload, onProgress: ProgressListener): void {

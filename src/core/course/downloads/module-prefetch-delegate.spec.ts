@@ -206,6 +206,13 @@ describe('How far modules are downloaded', () => {
             delegate.prefetchModules('Section--1', [{ ...tides, id: tides.id + Math.min(index, 1) }], courseId),
         );
         expect(delegate.isBeingDownloaded('Section--1')).toBe(true);
+        const isShown = async (courseId: number) => {
+            const section = { id: -1, name: '', modules: [tides] } as CoreCourseSection;
+            await TestBed.inject(CoreCourseHelperProvider).calculateSectionStatus(section, courseId);
+
+            return section.isDownloading;
+        };
+        expect(await Promise.all([COURSE, 3, 33].map(isShown))).toEqual([true, true, false]);
         gate.resolve();
         await Promise.all(downloads);
         expect(prefetch.mock.calls.map(([{ id }, courseId]) => [id, courseId])).toEqual([

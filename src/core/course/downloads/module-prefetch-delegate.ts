@@ -266,12 +266,17 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         return this.lists.readOverviews(modules, courseId, this.account(siteId));
     }
 
-    setOnProgress(id: string, onProgress: (progress: CoreCourseModulesProgress) => void, siteId?: string): void {
-        this.lists.follow(id, onProgress, this.account(siteId));
+    setOnProgress(
+        id: string,
+        onProgress: (progress: CoreCourseModulesProgress) => void,
+        siteId?: string,
+        courseId?: number,
+    ): void {
+        this.lists.follow(id, onProgress, this.account(siteId), courseId);
     }
 
-    isBeingDownloaded(id: string, siteId?: string): boolean {
-        return this.lists.isRunning(id, this.account(siteId));
+    isBeingDownloaded(id: string, siteId?: string, courseId?: number): boolean {
+        return this.lists.isRunning(id, this.account(siteId), courseId);
     }
 
     /** Never fails. */

@@ -70,10 +70,10 @@ export class CoreCourseSectionDownloads {
         );
 
         const downloadId = this.getDownloadId(section);
-        section.isDownloading = this.prefetchDelegate.isBeingDownloaded(downloadId, siteId);
+        section.isDownloading = this.prefetchDelegate.isBeingDownloaded(downloadId, siteId, courseId);
         if (section.isDownloading) {
             result.status = CoreConstants.DOWNLOADING;
-            this.prefetchDelegate.setOnProgress(downloadId, this.getListener(section), siteId);
+            this.prefetchDelegate.setOnProgress(downloadId, this.getListener(section), siteId, courseId);
         } else {
             section.total = 0;
         }

@@ -431,7 +431,9 @@ export class CoreCourseFormatComponent implements OnChanges {
     }
 
     private isBeingDownloaded(section: CoreCourseSection): boolean {
-        return this.prefetchDelegate.isBeingDownloaded(this.courseHelper.getSectionDownloadId(section), this.siteId);
+        const id = this.courseHelper.getSectionDownloadId(section);
+
+        return this.prefetchDelegate.isBeingDownloaded(id, this.siteId, this.course().id);
     }
 
     private adjustProgress(isComplete: boolean): void {
