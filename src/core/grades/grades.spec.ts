@@ -8,7 +8,7 @@ import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { layOutColumns } from './components/course/columns';
-import { findColumns, toShownRows } from './components/course/report';
+import { toShownRows } from './components/course/report';
 import { CoreGradesProvider } from './providers/grades';
 import { CoreGradesHelperProvider } from './providers/grades-helper';
 import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
@@ -113,7 +113,7 @@ describe('Grades', () => {
             ['Course', undefined],
             ['Essay', 17],
         ]);
-        const layOut = (room: number) => layOutColumns(findColumns(table), rows, (name) => name, room);
+        const layOut = (room: number) => layOutColumns(table.columns, rows, (name) => name, room);
         expect(layOut(74).map(({ name }) => name)).toEqual(['gradeitem', 'lettergrade', 'feedback']);
         expect(layOut(20).map(({ name }) => name)).toEqual(['gradeitem', 'lettergrade']);
         expect(rows[1].values.map((value) => value.text)).toEqual(['B', 'Good.']);

@@ -40,17 +40,14 @@ export interface CoreCourseActivityRecordsSource<T extends CoreCourseActivityRec
     complete?(record: T, answer: Record<string, unknown>): void;
 }
 
-/** Says whose answer it is, how old it may be, and how it is found again. */
-export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
+/** Says whose records they are, and how old they may be. */
+export type CoreCourseActivityRecordOptions = CoreActivityWSOptions & Pick<CoreSiteWSPreSets, 'updateFrequency'>;
+
+/** The same for an answer about an activity, and how it is found again. */
+export type CoreCourseActivityReadOptions = CoreCourseActivityRecordOptions &
     Pick<
         CoreSiteWSPreSets,
-        | 'updateFrequency'
-        | 'patient'
-        | 'saveToCache'
-        | 'cacheErrors'
-        | 'uniqueCacheKey'
-        | 'getCacheUsingCacheKey'
-        | 'getEmergencyCacheUsingCacheKey'
+        'patient' | 'saveToCache' | 'cacheErrors' | 'uniqueCacheKey' | 'getCacheUsingCacheKey' | 'getEmergencyCacheUsingCacheKey'
     >;
 
 /**
@@ -81,7 +78,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     }
 
     /** That of a course module. */
-    get(courseId: number, moduleId: number, options?: CoreCourseActivityReadOptions): Promise<T> {
+    get(courseId: number, moduleId: number, options?: CoreCourseActivityRecordOptions): Promise<T> {
         return this.find(courseId, 'coursemodule', moduleId, options);
     }
 
@@ -89,7 +86,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
      * The first one in which a field has this value; ids may be given as texts. That the site has none is a refusal: work for an
      * activity that is hidden or deleted, or whose course the user has left, would wait for ever.
      */
-    async find(courseId: number, field: keyof T, value: unknown, options: CoreCourseActivityReadOptions = {}): Promise<T> {
+    async find(courseId: number, field: keyof T, value: unknown, options: CoreCourseActivityRecordOptions = {}): Promise<T> {
         const { OnlyCache, OnlyNetwork } = CoreSitesReadingStrategy;
         const search = async (readingStrategy = options.readingStrategy): Promise<T | undefined> => {
             const records = await this.readings.read(
@@ -113,7 +110,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     }
 
     /** Those of a course. */
-    async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<T[]> {
+    async getAll(courseId: number, options: CoreCourseActivityRecordOptions = {}): Promise<T[]> {
         const { method, list } = this.source;
         const site = await this.sites.getSite(options.siteId);
         const answer = await site.read<Record<string, CoreCourseActivityRecord[]>>(
@@ -218,7 +215,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     /** How the records of a course are read. */
     protected getCoursePreSets(
         courseId: number,
-        { readingStrategy, updateFrequency = CoreSite.FREQUENCY_RARELY }: CoreCourseActivityReadOptions,
+        { readingStrategy, updateFrequency = CoreSite.FREQUENCY_RARELY }: CoreCourseActivityRecordOptions,
     ): CoreSiteWSPreSets {
         return {
             cacheKey: this.getCourseKey(courseId),

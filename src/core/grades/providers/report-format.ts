@@ -27,12 +27,13 @@ export class CoreGradesReportFormat {
     formatGradesTable({ maxdepth, tabledata }: CoreGradesTable): CoreGradesFormattedTable {
         const rows = tabledata.map((row) => this.formatGradeRowForTable(row));
         const hasValue = ({ grade, percentage }: CoreGradesFormattedRow) => grade !== undefined || percentage !== undefined;
-        // The columns of one row with a value are those of the table. Headings of categories may have none.
-        const reference = rows.find(hasValue) ?? rows[0] ?? {};
-        const phoneValue = reference.grade === undefined && reference.percentage !== undefined ? 'percentage' : 'grade';
+        // The columns of one row with a value are those of the table. Where there are only letters or comments, headings lack them.
+        const reference = rows.find(hasValue) ?? (Object.assign({}, ...rows) as CoreGradesFormattedRow);
+        const names = CORE_GRADES_COLUMNS.filter((name) => reference[name] !== undefined);
+        const phoneValue = (['grade', 'percentage', 'lettergrade'] as const).find((name) => names.includes(name)) ?? names[1];
 
         return {
-            columns: CORE_GRADES_COLUMNS.filter((name) => reference[name] !== undefined).map((name) => ({
+            columns: names.map((name) => ({
                 name,
                 colspan: name === 'gradeitem' ? maxdepth : 1,
                 hiddenPhone: name !== 'gradeitem' && name !== phoneValue,

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreCourseActivityRecordOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 
 import type { AddonModAssignAssign } from './records';
@@ -19,7 +19,7 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
         super({ type: 'assign', component, method: GET_ASSIGNMENTS, list: '' });
     }
 
-    override async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<AddonModAssignAssign[]> {
+    override async getAll(courseId: number, options: CoreCourseActivityRecordOptions = {}): Promise<AddonModAssignAssign[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const read = (more: object) =>
             site.read<Answer>(
@@ -40,7 +40,7 @@ export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAss
         }));
     }
 
-    override get(courseId: number, moduleId: number, options?: CoreCourseActivityReadOptions): Promise<AddonModAssignAssign> {
+    override get(courseId: number, moduleId: number, options?: CoreCourseActivityRecordOptions): Promise<AddonModAssignAssign> {
         return this.find(courseId, 'cmid', moduleId, options);
     }
 }

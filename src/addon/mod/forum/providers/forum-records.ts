@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreCourseActivityRecordOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModForumData } from './records';
@@ -13,7 +13,7 @@ export class AddonModForumRecords extends CoreCourseActivityRecords<AddonModForu
         super({ type: 'forum', component, method: 'mod_forum_get_forums_by_courses', list: '' });
     }
 
-    override async getAll(courseId: number, options: CoreCourseActivityReadOptions = {}): Promise<AddonModForumData[]> {
+    override async getAll(courseId: number, options: CoreCourseActivityRecordOptions = {}): Promise<AddonModForumData[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const forums = await site.read<AddonModForumData[]>(
             'mod_forum_get_forums_by_courses',

@@ -36,7 +36,7 @@ import { CoreGradesHelperProvider } from '../../providers/grades-helper';
 import { CoreGradesFormattedTable } from '../../providers/records';
 import { CoreGradesItemIconComponent } from '../item-icon/item-icon';
 import { layOutColumns } from './columns';
-import { findColumns, toShownRows } from './report';
+import { toShownRows } from './report';
 
 /** The grades of one user in one course, as a table. */
 @Component({
@@ -74,9 +74,8 @@ export class CoreGradesCourseComponent implements OnInit {
     protected readonly openedId = signal<number | undefined>(undefined);
     protected readonly columns = computed(() => {
         const getHeading = (name: string): string => this.translate.instant(`core.grades.${name}`);
-        const table = this.gradesTable();
 
-        return layOutColumns(table ? findColumns(table) : [], this.rows(), getHeading, this.width());
+        return layOutColumns(this.gradesTable()?.columns ?? [], this.rows(), getHeading, this.width());
     });
     protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
     protected readonly rows = computed(() => {

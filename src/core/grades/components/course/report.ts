@@ -1,12 +1,6 @@
 import type { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import {
-    CORE_GRADES_COLUMNS,
-    CoreGradesColumnName,
-    CoreGradesFormattedColumn,
-    CoreGradesFormattedRow,
-    CoreGradesFormattedTable,
-} from '../../providers/records';
+import type { CoreGradesColumnName, CoreGradesFormattedRow, CoreGradesFormattedTable } from '../../providers/records';
 
 /** A value as the report shows it: most are plain texts, and a report of hundreds of rows owes its speed to that. */
 export interface CoreGradesShownValue {
@@ -33,23 +27,8 @@ export interface CoreGradesShownRow {
 /** What a plain text cannot say: drawings, tables, players, formulas, marks of filters. */
 const RICH = /<(?:video|audio|iframe|object|embed|svg|math|table)\b|\$\$|\\[([]|\{/i;
 
-/** The columns to show. Where nothing has points or a percentage, the table names only those of its first row, often a heading. */
-export function findColumns({ columns, rows }: CoreGradesFormattedTable): CoreGradesFormattedColumn[] {
-    if (rows.some(({ grade, percentage }) => grade !== undefined || percentage !== undefined)) {
-        return columns;
-    }
-    const names = CORE_GRADES_COLUMNS.filter((name) => rows.some((row) => row[name] !== undefined));
-    const onPhones = ['gradeitem', names.includes('lettergrade') ? 'lettergrade' : names[1]];
-
-    return names.map((name) => ({
-        name,
-        colspan: columns.find((column) => column.name === name)?.colspan ?? 1,
-        hiddenPhone: !onPhones.includes(name),
-    }));
-}
-
 export function toShownRows(table: CoreGradesFormattedTable, textUtils: CoreTextUtilsProvider): CoreGradesShownRow[] {
-    const columns = findColumns(table);
+    const { columns } = table;
     // Sites leave an empty row for what they keep back.
     const rows = table.rows.filter(({ gradeitem }) => gradeitem !== undefined);
     const values = columns.filter(({ name }) => name !== 'gradeitem');

@@ -131,11 +131,12 @@ export class AddonModDataSearchPage implements OnInit {
     private readCriteria(values: AddonModDataFormValues) {
         const criteria = this.fields().map((field) => this.delegate.getFieldHandler(field).getFieldSearchData(field, values));
         const names = ['firstname', 'lastname']
-            .map((name) => ({ [name]: toText(values[name]).trim() }))
-            .filter((entry) => Object.values(entry).some(Boolean));
+            .map((name) => [name, toText(values[name]).trim()] as const)
+            .filter(([, value]) => value);
 
-        return [...criteria, ...names]
-            .flatMap((entry) => Object.entries(entry))
-            .map(([name, value]) => ({ name, value: JSON.stringify(value) }));
+        return [...criteria.flatMap((entry) => Object.entries(entry)), ...names].map(([name, value]) => ({
+            name,
+            value: JSON.stringify(value),
+        }));
     }
 }
