@@ -206,7 +206,7 @@ describe('Forms of workshops', () => {
                 ...element.querySelectorAll<T>(`addon-mod-workshop-criterion ${selector}`),
             ];
             await vi.waitUntil(() => find('textarea').length);
-            await fixture.componentInstance['choicesReady'];
+            await fixture.componentInstance['draft'].ready;
             const read = () =>
                 [find<HTMLSelectElement>('select'), find<HTMLTextAreaElement>('textarea')].map(([{ value }]) => value);
 
@@ -250,7 +250,7 @@ describe('Forms of workshops', () => {
             Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.nativeElement.querySelector('form'));
-            await fixture.componentInstance['choicesReady'];
+            await fixture.componentInstance['draft'].ready;
 
             return { fixture, value: () => fixture.componentInstance['values']()[0] };
         };

@@ -1,4 +1,4 @@
-import { afterRenderEffect, ChangeDetectorRef, computed, DestroyRef, inject, signal, untracked } from '@angular/core';
+import { ChangeDetectorRef, computed, DestroyRef, inject, signal } from '@angular/core';
 import { AbstractControl, FormArray, FormGroup } from '@angular/forms';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '../providers/activity-sender';
@@ -93,8 +93,6 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             this.changeDetector.markForCheck();
         },
     });
-    /** Completes when what was chosen before is back. Until then nothing should be sent. */
-    choicesReady: Promise<void> = Promise.resolve();
     readonly loadError = this.screen.loadError.asReadonly();
 
     /** Whether the form is filled. An editor that is there earlier would take its draft for what the site has. */
@@ -113,14 +111,16 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         });
         const { choices } = options;
         if (choices) {
-            afterRenderEffect(() => {
-                const form = this.isReady() && options.element()?.nativeElement;
-                if (form) {
-                    const identity = { ...untracked(() => choices.getDraft()), elementId: CHOICES_ID };
-                    this.choicesReady = untracked(() => this.choicesDraft.follow(form, identity, {}));
-                }
-            });
+            this.choicesDraft.followDrawn(
+                () => this.isReady() && options.element(),
+                () => ({ ...choices.getDraft(), elementId: CHOICES_ID }),
+            );
         }
+    }
+
+    /** Completes when what was chosen before is back. Until then nothing should be sent. */
+    get choicesReady(): Promise<void> | undefined {
+        return this.choicesDraft.ready;
     }
 
     /**

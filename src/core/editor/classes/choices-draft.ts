@@ -1,5 +1,7 @@
-import { DestroyRef, inject } from '@angular/core';
+import { afterRenderEffect, DestroyRef, inject, untracked } from '@angular/core';
 import { FormControl } from '@angular/forms';
+
+import type { CoreFormRef } from '@providers/utils/dom-types';
 
 import { CoreEditorDraftIdentity, CoreEditorDraftKeeper, CoreEditorDraftOwner } from './draft-keeper';
 
@@ -58,6 +60,9 @@ export function findValidChoices(
  * what was written. To be made in a field of the form's component.
  */
 export class CoreEditorChoicesDraft<Choices extends object> {
+    /** Completes when what was chosen before is back in a form that `followDrawn` has found. Nothing should be sent earlier. */
+    ready?: Promise<void>;
+
     private readonly keeper = new CoreEditorDraftKeeper();
     /** Nothing while all is as it was in the beginning, so that it can begin otherwise next time. */
     private readonly control = new FormControl<string | null>(null);
@@ -67,6 +72,16 @@ export class CoreEditorChoicesDraft<Choices extends object> {
 
     constructor(private readonly options: CoreEditorChoicesDraftOptions<Choices>) {
         this.destroyRef.onDestroy(() => this.keeper.ngOnDestroy());
+    }
+
+    /** Follows a form whenever it is drawn. To be called while its component is made. */
+    followDrawn(getForm: () => CoreFormRef | false, getIdentity: () => CoreEditorDraftIdentity): void {
+        afterRenderEffect(() => {
+            const form = getForm();
+            if (form) {
+                untracked(() => (this.ready = this.follow(form.nativeElement, getIdentity(), {})));
+            }
+        });
     }
 
     /**

@@ -2,7 +2,6 @@ import { computed, inject, signal } from '@angular/core';
 import type { AbstractControl, FormGroup } from '@angular/forms';
 
 import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
-import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 
 /** What was changed in a field, and what it held before. */
@@ -11,7 +10,7 @@ type Changes = Record<string, { value: unknown; start?: unknown }>;
 /** Keeps what is chosen in the fields of an entry. Texts and files have drafts of their own. To be made in a field of the page. */
 export class AddonModDataEntryDraft {
     private readonly drafts = inject(CoreEditorDrafts);
-    private readonly choices = new CoreEditorChoicesDraft<Changes>({
+    readonly choices = new CoreEditorChoicesDraft<Changes>({
         read: () => this.read(),
         show: (changes) => this.show(changes),
     });
@@ -31,10 +30,6 @@ export class AddonModDataEntryDraft {
     begin(isNew: boolean): void {
         this.start = this.form.getRawValue();
         this.isNew = isNew;
-    }
-
-    follow(element: HTMLElement, identity: CoreEditorDraftIdentity): Promise<void> {
-        return this.choices.follow(element, identity, {});
     }
 
     takeAside(): void {

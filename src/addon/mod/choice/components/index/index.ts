@@ -1,14 +1,4 @@
-import {
-    afterRenderEffect,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    ElementRef,
-    inject,
-    signal,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -132,13 +122,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     constructor() {
         super();
-        afterRenderEffect(() => {
-            const form = this.form()?.nativeElement;
-            if (form) {
-                const identity = { contextLevel: 'module', contextInstanceId: this.componentId!, elementId: 'options' };
-                untracked(() => void this.draft.follow(form, identity, {}));
-            }
-        });
+        this.draft.followDrawn(this.form, () => ({
+            contextLevel: 'module',
+            contextInstanceId: this.componentId!,
+            elementId: 'options',
+        }));
     }
 
     ionViewCanLeave(): Promise<boolean> {

@@ -1,6 +1,5 @@
 import {
     afterNextRender,
-    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     ElementRef,
@@ -9,7 +8,6 @@ import {
     input,
     OnInit,
     signal,
-    untracked,
     viewChild,
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
@@ -128,22 +126,14 @@ export class AddonModDataEditPage implements OnInit {
     private readonly files = new Map<number, CoreAttachment[]>();
 
     protected readonly draft = new AddonModDataEntryDraft(this.form, () => this.groupInfo()?.groups.map(({ id }) => id) ?? []);
-    private draftReady?: Promise<void>;
 
     constructor() {
-        afterRenderEffect(() => {
-            const form = this.formElement()?.nativeElement;
-            if (form) {
-                untracked(() => {
-                    this.draftReady = this.draft.follow(form, {
-                        contextLevel: 'module',
-                        contextInstanceId: this.cmId(),
-                        elementId: CHOICES_ID,
-                        extraParams: { entry: Number(this.entryId() ?? 0) },
-                    });
-                });
-            }
-        });
+        this.draft.choices.followDrawn(this.formElement, () => ({
+            contextLevel: 'module',
+            contextInstanceId: this.cmId(),
+            elementId: CHOICES_ID,
+            extraParams: { entry: Number(this.entryId() ?? 0) },
+        }));
     }
 
     async ngOnInit(): Promise<void> {
@@ -168,7 +158,7 @@ export class AddonModDataEditPage implements OnInit {
     }
 
     protected async save(): Promise<void> {
-        await this.draftReady;
+        await this.draft.choices.ready;
         if (!this.form.dirty && !this.uploader.areFileListDifferent(this.work.files, this.originalFiles)) {
             await (this.entryId()
                 ? this.nav.leave(this.page)

@@ -1,14 +1,4 @@
-import {
-    afterRenderEffect,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    ElementRef,
-    inject,
-    signal,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -63,13 +53,11 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
 
     constructor() {
         super();
-        afterRenderEffect(() => {
-            const form = this.questionnaire()?.nativeElement;
-            if (form) {
-                const identity = { contextLevel: 'module', contextInstanceId: this.componentId!, elementId: 'answers' };
-                untracked(() => void this.draft.follow(form, identity, {}));
-            }
-        });
+        this.draft.followDrawn(this.questionnaire, () => ({
+            contextLevel: 'module',
+            contextInstanceId: this.componentId!,
+            elementId: 'answers',
+        }));
     }
 
     ionViewCanLeave(): Promise<boolean> {

@@ -1,5 +1,4 @@
 import {
-    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -185,8 +184,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             );
         },
     });
-    /** Completes when it is back. */
-    private choicesReady: Promise<void> = Promise.resolve();
 
     constructor() {
         effect(() => {
@@ -198,18 +195,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
                 void untracked(() => this.work.load());
             }
         });
-        afterRenderEffect(() => {
-            const form = this.isEditing() && this.work.isReady() && this.formElement()?.nativeElement;
-            if (form) {
-                const identity = {
-                    contextLevel: 'module',
-                    contextInstanceId: this.module().id,
-                    elementId: 'answers',
-                    extraParams: { assessment: this.assessmentId() },
-                };
-                untracked(() => (this.choicesReady = this.draft.follow(form, identity, {})));
-            }
-        });
+        this.draft.followDrawn(
+            () => this.isEditing() && this.work.isReady() && this.formElement(),
+            () => ({
+                contextLevel: 'module',
+                contextInstanceId: this.module().id,
+                elementId: 'answers',
+                extraParams: { assessment: this.assessmentId() },
+            }),
+        );
     }
 
     async ngOnInit(): Promise<void> {
@@ -229,7 +223,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     }
 
     protected async save(): Promise<void> {
-        await this.choicesReady;
+        await this.draft.ready;
         const workshop = this.workshop();
         const inputdata = await this.prepare();
         if (!inputdata) {
