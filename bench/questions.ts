@@ -23,7 +23,10 @@ function watch(page: Page): Promise<{ begun: number; done: number }> {
         (count) =>
             new Promise<{ begun: number; done: number }>((resolve) => {
                 let begun = 0;
-                const look = (): void => {
+                // After each frame is painted: what is drawn within a frame would else seem to come with the next one.
+                const { port1, port2 } = new MessageChannel();
+                const waitForFrame = () => requestAnimationFrame(() => port2.postMessage(undefined));
+                port1.onmessage = (): void => {
                     const places = [
                         ...document.querySelectorAll('page-addon-mod-quiz-player addon-mod-quiz-questions > section'),
                     ];
@@ -40,9 +43,9 @@ function watch(page: Page): Promise<{ begun: number; done: number }> {
                             return;
                         }
                     }
-                    requestAnimationFrame(look);
+                    waitForFrame();
                 };
-                look();
+                waitForFrame();
             }),
         questions.length,
     );
@@ -66,15 +69,16 @@ function findArrival(page: Page, request: Request): Promise<number> {
     );
 }
 
-/** Puts the same questions into an empty page, as their site wrote them. */
+/** Puts the same questions into an empty page, as their site wrote them, until they are painted. */
 function insert(page: Page, html: string): Promise<number> {
     return page.evaluate(
         (text) =>
             new Promise<number>((resolve) => {
                 const start = performance.now();
                 document.body.innerHTML = text;
-                document.body.getBoundingClientRect();
-                requestAnimationFrame(() => resolve(performance.now() - start));
+                const { port1, port2 } = new MessageChannel();
+                port1.onmessage = () => resolve(performance.now() - start);
+                requestAnimationFrame(() => port2.postMessage(undefined));
             }),
         html,
     );

@@ -1,6 +1,7 @@
 import { inject, InputSignalWithTransform, Service, Type } from '@angular/core';
 
 import { CoreFeatures } from '@providers/features';
+import { fetchAhead } from '@singletons/idle';
 
 /** Loads the class of a page; called on first use only, so that a page costs the start nothing. */
 export type CorePageLoader = () => Promise<Type<unknown>>;
@@ -88,6 +89,11 @@ export class CorePages {
 
     has(name: string): boolean {
         return this.loaders.has(name);
+    }
+
+    /** Fetches what shows pages that are probably opened next. Never fails. */
+    async loadAhead(...names: CorePage[]): Promise<void> {
+        await fetchAhead(names.map((name) => () => this.load(name)));
     }
 
     async load(name: string): Promise<Type<unknown>> {

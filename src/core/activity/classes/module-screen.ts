@@ -90,7 +90,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     );
     /** Why there is nothing to show: the message of a load that failed before any went well. */
     readonly loadError = this.screen.loadError.asReadonly();
-    private readonly pageRegistry = inject(CorePages);
+    protected readonly pageRegistry = inject(CorePages);
     private wasShown = false;
 
     get isDestroyed(): boolean {

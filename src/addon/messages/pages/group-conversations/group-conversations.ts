@@ -20,6 +20,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { NavController } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import type { CoreEventsData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -90,6 +91,7 @@ export class AddonMessagesGroupConversationsPage {
     private readonly isAskedForOne = computed(() => !!this.conversationId() || !!this.discussionUserId());
 
     constructor() {
+        void inject(CorePages).loadAhead('AddonMessagesDiscussionPage');
         this.listen();
         openFirst({
             splitView: this.splitView,

@@ -10,6 +10,7 @@ import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -65,6 +66,7 @@ export class AddonMessagesIndexPage {
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     constructor() {
+        void inject(CorePages).loadAhead('AddonMessagesDiscussionPage');
         new CoreScreen().on(
             AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT,
             ({ discussion, onlyWithSplitView }) => {

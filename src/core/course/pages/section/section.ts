@@ -25,6 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController, NavParams } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
@@ -46,6 +47,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { fetchAhead } from '@singletons/idle';
 
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
 import { CoreCourseFormatComponent } from '../../components/format/format';
@@ -149,6 +151,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly nav = inject(NavController);
     private readonly options = inject(CoreCourseOptionsDelegate);
     private readonly pageData = inject(CoreCoursePageData);
+    private readonly pages = inject(CorePages);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteId = this.site?.getId() ?? '';
@@ -208,6 +211,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         void this.followCompletion();
         this.firstLoad = this.loadData(false, true);
         void this.utils.ignoreErrors(this.firstLoad.then(() => this.takeInOpened()));
+        void this.fetchActivities();
         if (this.downloadCourseEnabled) {
             await this.download.init();
         }
@@ -324,6 +328,20 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         this.inDownload.set(this.sections());
 
         return this.download.start(this.inDownload(), ...options);
+    }
+
+    private async fetchActivities(): Promise<void> {
+        await this.firstLoad;
+        const modules = new Map(
+            this.courseProvider.getSectionsModules(this.sections()).map((module) => [module.modname, module]),
+        );
+        await fetchAhead([
+            // The page of one activity serves them all.
+            () => this.pages.load('AddonModForumIndexPage'),
+            ...[...modules.values()].map(
+                (module) => () => this.moduleDelegate.getMainComponent(this.injector, this.course(), module),
+            ),
+        ]);
     }
 
     private findTab(name?: string): number | undefined {

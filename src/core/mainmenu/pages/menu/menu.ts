@@ -17,7 +17,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModals } from '@navigation/modals';
 import { NavController, NavParams } from '@navigation/nav-controller';
-import { pageNamed } from '@navigation/pages';
+import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
@@ -83,6 +83,7 @@ export class CoreMainMenuPage implements OnInit {
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
     private readonly network = inject(DeviceNetwork);
+    private readonly pages = inject(CorePages);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly sync = inject(CoreSyncProvider);
     private readonly destroyRef = inject(DestroyRef);
@@ -139,6 +140,7 @@ export class CoreMainMenuPage implements OnInit {
         this.followNetwork();
         this.appProvider.setMainMenuOpen(this.mainMenuId, true);
         void this.openUrl();
+        void this.loadAhead();
     }
 
     ionViewWillLeave(): void {
@@ -217,6 +219,11 @@ export class CoreMainMenuPage implements OnInit {
         } catch {
             // Nothing opens such an address; the user is inside the site all the same.
         }
+    }
+
+    private async loadAhead(): Promise<void> {
+        await this.menuDelegate.handlersInitPromise;
+        await this.pages.loadAhead('CoreCourseSectionPage', ...this.tabs().map(({ handler }) => handler.page));
     }
 
     private async countRefused(siteId: string): Promise<void> {

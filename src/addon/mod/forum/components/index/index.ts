@@ -117,6 +117,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     constructor() {
         super();
+        void this.pageRegistry.loadAhead('AddonModForumDiscussionPage');
         // Beside the list there is always something to read, also when a phone is turned.
         effect(() => {
             if (this.splitView()?.isOn() && this.loaded() && this.activity()) {

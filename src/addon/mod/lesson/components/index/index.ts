@@ -72,6 +72,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     private wasDataSent = false;
 
     override async ngOnInit(): Promise<void> {
+        void this.pageRegistry.loadAhead('AddonModLessonPlayerPage');
         this.screen.on(
             AddonModLessonProvider.DATA_SENT_EVENT,
             ({ lessonId, type }) => {

@@ -109,6 +109,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     constructor() {
         super();
+        void this.pageRegistry.loadAhead('AddonModQuizPlayerPage');
         let before: CorePackageStatus | undefined;
         effect(() => {
             const status = this.prefetchStatus();
