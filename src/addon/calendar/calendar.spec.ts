@@ -22,6 +22,7 @@ import { AddonCalendarEventForm } from './classes/event-form';
 import { AddonCalendarReading } from './classes/reading';
 import { AddonCalendarEventsComponent } from './components/events/events';
 import { AddonCalendarPageButtonsComponent } from './components/page-buttons/page-buttons';
+import { AddonCalendarRemindersPermissionComponent } from './components/reminders/permission';
 import { AddonCalendarRemindersComponent } from './components/reminders/reminders';
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
@@ -381,6 +382,12 @@ describe('Calendar', () => {
         schedule.mockClear();
         await logIn(site.url, 'student');
         await vi.waitUntil(isAsked);
+    });
+
+    it('sends nobody to the settings of a browser that has no notifications', () => {
+        const fixture = TestBed.createComponent(AddonCalendarRemindersPermissionComponent);
+        fixture.detectChanges();
+        expect(fixture.nativeElement.textContent.trim()).toBe('');
     });
 
     it('asks whether it may remind only those who wish for it, and says if it may not', async () => {

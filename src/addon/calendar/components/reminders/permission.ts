@@ -8,7 +8,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 @Component({
     selector: 'addon-calendar-reminders-permission',
     template: `
-        @switch (notifications.permission()) {
+        @switch (notifications.isAvailable() && notifications.permission()) {
             @case ('denied') {
                 <p class="core-quiet">{{ 'addon.calendar.remindersblocked' | translate }}</p>
             }
