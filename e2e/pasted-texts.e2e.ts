@@ -74,6 +74,9 @@ test('pictures and players keep the shape and the place that their authors gave 
     await expect.poll(() => getPlace(text.getByAltText('The zones again'))).toEqual([0, width, width / 2]);
     await expect.poll(() => getPlace(text.getByAltText('A small knot'))).toEqual([(width - 75) / 2, 75, 30].map(Math.round));
     await expect.poll(() => getPlace(text.getByAltText('A knot at the side'))).toEqual([width - 90, 90, 36]);
+    await expect
+        .poll(() => getPlace(text.getByAltText('A quarter')))
+        .toEqual([width * 0.75, width / 4, width / 10].map(Math.round));
     await expect.poll(() => getPlace(text.getByTitle('A film in a box'))).toEqual([0, width, (width * 9) / 16].map(Math.round));
 
     const low = text.getByAltText('The coast from afar');

@@ -71,6 +71,7 @@ export const pasted = [
     `<p><img src="@@PLUGINFILE@@/${zonesOfTheShore.name}" alt="The zones again" style="width: 800px; height: 400px"></p>`,
     '<p><img src="@@PLUGINFILE@@/knot.svg" alt="A small knot" height="30" style="display: block; margin: auto"></p>',
     '<p><img src="@@PLUGINFILE@@/knot.svg" alt="A knot at the side" align="right" width="90">The words run on beside the picture.</p>',
+    '<p style="clear: both"><img src="@@PLUGINFILE@@/knot.svg" alt="A quarter" class="vorn_image_button_right" width="25%">Here too.</p>',
     '<p style="clear: both"><img src="@@PLUGINFILE@@/knot.svg" alt="Both ends" usemap="#ends" width="900"><map name="ends">' +
         '<area shape="rect" coords="0,0,450,360" href="https://example.org/left" alt="Left end of the rope">' +
         '<area shape="rect" coords="450,0,900,360" href="https://example.org/right" alt="Right end of the rope"></map></p>',

@@ -183,7 +183,8 @@ export class CoreFormatTextMedia {
 
         const box = image.ownerDocument.createElement('span');
         box.className = 'core-adapted-img-container';
-        box.style.cssFloat = style.cssFloat || (/^(?:left|right)$/i.exec(image.align)?.[0] ?? '');
+        const alignment = ALIGNMENTS.find((name) => image.classList.contains(name)) ?? '';
+        box.style.cssFloat = style.cssFloat || (/(?:left|right)\b/i.exec(`${alignment} ${image.align}`)?.[0] ?? '');
         if (box.style.cssFloat && style.width.endsWith('%')) {
             // A part of the text, and not of the box.
             box.style.width = style.width;
@@ -194,7 +195,9 @@ export class CoreFormatTextMedia {
             // Its margins may put it into the middle.
             box.style.display = 'block';
         }
-        box.classList.add(...ALIGNMENTS.filter((name) => image.classList.contains(name)).slice(0, 1));
+        if (alignment) {
+            box.classList.add(alignment);
+        }
         this.dom.wrapElement(image, box);
     }
 
