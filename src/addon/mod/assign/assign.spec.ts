@@ -792,7 +792,7 @@ describe('Assignments', () => {
             expect(await getGrade(assign.id, userId)).toBe(11);
         });
 
-        it.each(['a member', 'whom the grader graded for all'])(
+        it.each(['a member', 'the one whose grade went to all'])(
             'leave alone what others of the group were given since, when %s is looked at without a change',
             async (who) => {
                 const { assign, userId, reopen } = await open('A bridge, built together');
