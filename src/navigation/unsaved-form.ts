@@ -66,7 +66,12 @@ export class CoreUnsavedForm {
 
     /** Whether something would be lost if it went now. */
     async hasBegun(): Promise<boolean> {
-        return !this.isSettled && (this.wasRefused || (await this.options.hasChanged()));
+        try {
+            return !this.isSettled && (this.wasRefused || (await this.options.hasChanged()));
+        } catch {
+            // A form with a mistake must neither hold people for ever nor lose what they wrote: they are asked.
+            return true;
+        }
     }
 
     /** Asks whether what was written may be lost. Then its drafts go. */

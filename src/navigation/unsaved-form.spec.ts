@@ -1,0 +1,24 @@
+import { TestBed } from '@angular/core/testing';
+
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+
+import { CoreUnsavedForm } from './unsaved-form';
+
+it('asks whoever leaves a form that cannot tell whether it has changed', async () => {
+    TestBed.configureTestingModule({ providers: [provideTesting()] });
+    const hasChanged = () => {
+        throw new TypeError('Cannot read properties of undefined');
+    };
+    const form = TestBed.runInInjectionContext(
+        () => new CoreUnsavedForm({ element: () => undefined, hasChanged, isUnkept: () => false }),
+    );
+    for (const [button, isLeft] of [
+        ['core.cancel', false],
+        ['core.ok', true],
+    ] as const) {
+        const leaving = form.canLeave();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press(button);
+        expect(await leaving).toBe(isLeft);
+    }
+});
