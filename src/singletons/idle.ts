@@ -34,7 +34,7 @@ export async function whenSettled(): Promise<void> {
  * quarter sooner. Where the app is not kept on the device yet, that would take the network from those who do wait.
  */
 export async function fetchAhead(pieces: readonly (() => Promise<unknown>)[]): Promise<void> {
-    if (!navigator.serviceWorker?.controller) {
+    if (isFirstVisit || !navigator.serviceWorker?.controller) {
         return;
     }
     await whenSettled();

@@ -46,8 +46,9 @@ export class AddonModQuizPlaceKeeper {
     }
 
     private readonly noteMove = ({ target, type }: Event): void => {
-        const isOutside = type === 'focusin' && !this.places.some((place) => place.contains(target as Element));
-        this.focused = isOutside ? (target as Element) : undefined;
+        const element = target as Element;
+        const isOutside = type === 'focusin' && !this.places.some((place) => place.contains(element) || element.contains(place));
+        this.focused = isOutside ? element : undefined;
     };
 
     private settle(changed: readonly Element[]): void {
