@@ -7,7 +7,13 @@ import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
 import { CoreStoreAccess } from './store-access';
 
 describe('Access to the stored data', () => {
-    afterEach(() => vi.unstubAllGlobals());
+    // What it looks for later would not find these stand-ins any more.
+    beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.unstubAllGlobals();
+    });
 
     it('needs no other tab where the browser blocks all that a page may store', async () => {
         const refuse = () => Promise.reject(new DOMException('', 'SecurityError'));
