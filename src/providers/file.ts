@@ -13,6 +13,7 @@ import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtils } from '@providers/utils/mimetype';
 import { CoreTextUtils } from '@providers/utils/text';
+import { sum } from '@singletons/array';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { cleanFileName, CoreFileFormat, readBlob } from './file-helpers';
@@ -344,7 +345,7 @@ export class CoreFileProvider {
         }
         const sizes = await Promise.all((await entry.readEntries()).map((child) => this.getSize(child)));
 
-        return sizes.reduce((sum, size) => sum + size, 0);
+        return sum(sizes);
     }
 
     async getFileSize(path: string): Promise<number> {

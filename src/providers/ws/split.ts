@@ -1,3 +1,4 @@
+import { toParts } from '../utils/promises';
 import { CoreWSPreSetsSplitRequest } from './records';
 
 /** Joins the lists of two answers that stand under the same name. What is no list stays as it came first. */
@@ -30,12 +31,8 @@ export async function sendSplit<T>(
         return (await send(data)) as T;
     }
 
-    const requests: Promise<unknown>[] = [];
-    for (let start = 0; start < list.length; start += maxLength) {
-        requests.push(send({ ...data, [param]: list.slice(start, start + maxLength) }));
-    }
     const combine = combineCallback ?? joinAnswers;
-    const answers = await Promise.all(requests);
+    const answers = await Promise.all(toParts(list, maxLength).map((part) => send({ ...data, [param]: part })));
 
     return answers.slice(1).reduce((accumulated, next) => combine(accumulated, next), answers[0]) as T;
 }

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 
+import { sum } from '@singletons/array';
 import { CoreConstants } from '@singletons/constants';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSharedReadings } from '@providers/shared-readings';
@@ -21,10 +22,9 @@ export interface CoreCourseSharedFile {
 
 /** What modules take together, by their ids: a file that several use is there once. */
 export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: readonly CoreCourseSharedFile[]): number {
-    const sum = [...sizes.values()].reduce((total, size) => total + size, 0);
     const surplus = shared.map(({ size, moduleIds }) => size * Math.max(0, moduleIds.filter((id) => sizes.get(id)).length - 1));
 
-    return surplus.reduce((total, size) => total - size, sum);
+    return sum([...sizes.values()]) - sum(surplus);
 }
 
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */

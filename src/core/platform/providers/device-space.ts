@@ -6,6 +6,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { sum } from '@singletons/array';
 
 /** Makes room on a full device, with what can be had again at any time. */
 @Service()
@@ -21,7 +22,7 @@ export class CoreDeviceSpace {
     async offerToFree(): Promise<void> {
         const siteIds = await this.sites.getSitesIds();
         const sizes = await Promise.all(siteIds.map((siteId) => this.filepool.getTotalSize(siteId)));
-        const size = sizes.reduce((sum, value) => sum + value, 0);
+        const size = sum(sizes);
         if (!size) {
             void this.domUtils.showAlertTranslated('core.platform.freespace', 'core.platform.nothingtofree');
 

@@ -15,6 +15,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
+import { sum } from '@singletons/array';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -85,7 +86,7 @@ export class CoreSettingsHelper {
         const tables = this.sites.getSiteTableSchemasToClear(site);
         const counts = await Promise.all(tables.map((table) => site.getDb().countRecords(table)));
 
-        return counts.reduce((sum, count) => sum + count, 0);
+        return sum(counts);
     }
 
     /**
