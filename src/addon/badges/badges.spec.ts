@@ -1,13 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import type { CorePageContent } from '@navigation/page-content';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { AddonBadgesIssuedBadgePage } from './pages/issued-badge/issued-badge';
 import { AddonBadgesBadgeLinkHandler } from './providers/badge-link-handler';
-import { AddonBadgesProvider } from './providers/badges';
+import { AddonBadgesBadge, AddonBadgesProvider } from './providers/badges';
 import { AddonBadgesPushClickHandler } from './providers/push-click-handler';
 
 describe('Badges', () => {
@@ -20,6 +22,7 @@ describe('Badges', () => {
 
     beforeEach(async () => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.overrideComponent(AddonBadgesIssuedBadgePage, { set: { template: '', imports: [] } });
         site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
         badges = TestBed.inject(AddonBadgesProvider);
     });
@@ -44,6 +47,22 @@ describe('Badges', () => {
         vi.spyOn(site, 'read').mockResolvedValue({ badges: cases.map(([more]) => ({ ...record, ...more })) });
         const read = await badges.getUserBadges(0, 1);
         expect(read.map(({ alignment }) => alignment)).toEqual(cases.map(([, expected]) => expected));
+    });
+
+    it('open from a notice that is newer than what is stored of them', async () => {
+        const open = async (badgeHash: string) => {
+            const fixture = TestBed.createComponent(AddonBadgesIssuedBadgePage);
+            fixture.componentRef.setInput('badgeHash', badgeHash);
+            fixture.detectChanges();
+            const { content } = fixture.componentInstance as unknown as { content: CorePageContent<AddonBadgesBadge | null> };
+            await vi.waitUntil(() => content.isLoaded());
+
+            return content.value();
+        };
+        const all = await badges.getUserBadges(0, site.getUserId());
+        vi.spyOn(badges, 'getUserBadges').mockResolvedValueOnce(all.slice(1));
+        await expect(open(all[0].uniquehash)).resolves.toMatchObject({ name: all[0].name });
+        await expect(open('of somebody else')).resolves.toBeNull();
     });
 
     it('are opened from links and notices, where the site has badges', async () => {

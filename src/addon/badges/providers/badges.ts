@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 /** A skill that a badge stands for. */
@@ -53,7 +54,12 @@ export class AddonBadgesProvider {
     }
 
     /** @param courseId 0 for the badges of the site. */
-    async getUserBadges(courseId: number, userId: number, siteId?: string): Promise<AddonBadgesBadge[]> {
+    async getUserBadges(
+        courseId: number,
+        userId: number,
+        siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonBadgesBadge[]> {
         this.logger.debug(`Get badges for course ${courseId}`);
         const site = await this.sites.getSite(siteId);
         const { badges } = await site.read<{ badges: AddonBadgesBadge[] }>(
@@ -63,6 +69,7 @@ export class AddonBadgesProvider {
                 cacheKey: this.getBadgesCacheKey(courseId, userId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 shape: { badges: [{ uniquehash: '', name: '', 'badgeurl?': '', dateissued: 0 }] },
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
 

@@ -15,6 +15,7 @@ import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -75,16 +76,23 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
 
     private async read(): Promise<AddonBadgesBadge | null> {
         this.currentTime.set(this.timeUtils.timestamp());
-        const [badges] = await Promise.all([
-            this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId),
-            this.fetchUser(),
-        ]);
-        const badge = badges.find(({ uniquehash }) => uniquehash === this.badgeHash());
+        const [badge] = await Promise.all([this.findBadge(), this.fetchUser()]);
         if (badge?.courseid) {
             this.course.set(await this.utils.ignoreErrors(this.courses.getUserCourse(badge.courseid, true, this.siteId)));
         }
 
         return badge ?? null;
+    }
+
+    private async findBadge(): Promise<AddonBadgesBadge | undefined> {
+        const search = async (readingStrategy?: CoreSitesReadingStrategy) => {
+            const badges = await this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId, readingStrategy);
+
+            return badges.find(({ uniquehash }) => uniquehash === this.badgeHash());
+        };
+
+        // What is stored may be older than the badge.
+        return (await search()) ?? search(CoreSitesReadingStrategy.OnlyNetwork);
     }
 
     /** A badge is worth seeing also without its owner's name. */
