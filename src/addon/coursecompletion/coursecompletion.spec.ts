@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreError } from '@classes/error';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
@@ -103,6 +104,10 @@ describe('Completion of a course', () => {
         demo.control.slow(3000);
         await expect(isEnabled()).resolves.toBe(true);
         demo.control.behave();
+
+        // Managers are enrolled nowhere.
+        vi.mocked(TestBed.inject(CoreCoursesProvider).getUserCourse).mockRejectedValue(new CoreError());
+        await expect(isEnabled()).resolves.toBe(true);
 
         // What the site said before will do while it is out of reach.
         await completion.invalidateCourseCompletion(SHORE, student);

@@ -32,7 +32,8 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
     }
 
     async isEnabledForUser({ id }: CoreUserProfile, courseId?: number): Promise<boolean> {
-        if (!courseId || !(await this.completion.isPluginViewEnabledForCourse(courseId))) {
+        // Managers need not be enrolled: then only the site's report itself tells.
+        if (!courseId || !(await this.completion.isPluginViewEnabledForCourse(courseId).catch(() => true))) {
             return false;
         }
 
