@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
@@ -56,6 +57,16 @@ describe('Links', () => {
         const { element } = await tests.open<AddonModUrlIndexComponent>('A link');
         const parts = ['core-iframe', 'img', 'core-course-opener', 'core-empty-box'];
         expect(parts.filter((name) => element.querySelector(name)).join(' ')).toBe(expected);
+    });
+
+    it('lead to where a teacher corrected them to, once the list with them was pulled', async () => {
+        const module = await tests.getModule('A link');
+        const getAddress = () =>
+            TestBed.inject(AddonModUrlHelperProvider).getAddress({ ...module, contents: [] }, 11, tests.siteId);
+        await getAddress();
+        tests.site.control.changeModule(module.id, { content: 'https://example.org/corrected' });
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).invalidateModules([module], 11);
+        await expect(getAddress()).resolves.toBe('https://example.org/corrected');
     });
 
     it('lead there at once if the app has a screen for it or the site wants that, but never in circles', async () => {

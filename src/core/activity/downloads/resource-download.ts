@@ -41,7 +41,7 @@ export abstract class CoreCourseResourceDownload extends CoreCourseResourcePrefe
     invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
         return this.utils.allPromises([
             this.records.invalidate(courseId, siteId),
-            this.courseProvider.invalidateModule(module.id, siteId),
+            this.courseProvider.invalidateModule(module.id, siteId, this.modName),
         ]);
     }
 }

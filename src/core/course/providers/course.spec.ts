@@ -115,6 +115,22 @@ describe('CoreCourseProvider', () => {
         await expect(courses.getModule(id, COURSE)).resolves.toMatchObject({ id });
     });
 
+    it('finds a module that is newer than what is stored of its type', async () => {
+        const [id, other] = ['Why there are tides', 'Who lives where'].map((name) => demo.control.findModule(name));
+        const getPage = (pageId: number) => courses.getModule(pageId, COURSE, undefined, false, false, undefined, 'page');
+        const module = await courses.getModule(id, COURSE);
+        for (const getContents of [
+            async () => (await getPage(id)).contents,
+            () => courses.getModuleContentsInList({ ...module, contents: [] }, COURSE),
+        ]) {
+            await courses.invalidateModuleTypes();
+            demo.control.changeModule(id, { visible: false });
+            await getPage(other);
+            demo.control.changeModule(id, { visible: true });
+            expect((await getContents())?.length).toBeGreaterThan(0);
+        }
+    });
+
     it('keeps the contents that a module had when new ones cannot be loaded', async () => {
         const module = await courses.getModule(demo.control.findModule('Why there are tides'), COURSE);
         const { contents } = module;

@@ -309,6 +309,11 @@ export class CoreCourseProvider {
         return this.modules.invalidate(moduleId, siteId, modName);
     }
 
+    /** Makes old what is known of modules by their type, such as where links lead. */
+    invalidateModuleTypes(siteId?: string): Promise<void> {
+        return this.modules.invalidateTypes(siteId);
+    }
+
     // ---- Blocks.
 
     canGetCourseBlocks(site = this.sites.getCurrentSite()): boolean {

@@ -14,7 +14,7 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
-import { loadSectionsProgress } from '../../classes/section-view';
+import { addToProgress, loadSectionsProgress } from '../../classes/section-view';
 import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
@@ -27,6 +27,7 @@ import {
     CoreCourseOptionsHandlerData,
     CoreCourseOptionsHandlerToDisplay,
 } from '../../providers/options-delegate';
+import { CoreCourseModuleData } from '../../providers/records';
 import { CoreCourseSyncProvider } from '../../providers/sync';
 import { CoreCoursePageData } from './page-data';
 import { CoreCourseSectionPage } from './section';
@@ -84,6 +85,26 @@ describe('CoreCourseSectionPage', () => {
         expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('First.');
         events.trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 2 });
         expect(reload).toHaveBeenCalledTimes(2);
+    });
+
+    it('has links lead to where a teacher corrected them to, once it was pulled', async () => {
+        const { page } = await open(11);
+        const courses = TestBed.inject(CoreCourseProvider);
+        const id = site.control.findModule('A link');
+        const getAddress = async () => {
+            const module = courses.getSectionsModules(page.sections()).find((entry) => entry.id === id)!;
+
+            return (await courses.getModuleContentsInList(module, 11))[0].fileurl;
+        };
+        await getAddress();
+        site.control.changeModule(id, { content: 'https://example.org/corrected' });
+        await page.doRefresh();
+        await expect(getAddress()).resolves.toBe('https://example.org/corrected');
+    });
+
+    it.each([3, 12, 30])('calls a course of %s activities done after the last of them', (count) => {
+        const modules = Array.from({ length: count }, () => ({ completion: 1 }) as CoreCourseModuleData);
+        expect(addToProgress(((count - 1) / count) * 100, 1, modules)).toBe(100);
     });
 
     it('counts marks in the progress that still wait to be sent', async () => {

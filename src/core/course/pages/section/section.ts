@@ -230,7 +230,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
 
     /** Loads everything anew. A format whose own screen can be pulled to refresh calls this too. */
     async doRefresh(): Promise<void> {
-        await this.utils.ignoreErrors(this.invalidateData());
+        await Promise.allSettled([this.invalidateData(), this.courseProvider.invalidateModuleTypes(this.siteId)]);
         await this.loadData(true, true);
         if (this.displayRefresher()) {
             await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh()));

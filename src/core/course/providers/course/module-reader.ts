@@ -57,8 +57,11 @@ export class CoreCourseModuleReader {
     ): Promise<CoreCourseModuleData> {
         const site = await this.sites.getSite(siteId);
         let course = Number(courseId) || 0;
-        const read = (patient: boolean) =>
-            this.readSections(site, moduleId, course, options, this.canRequestStealthModules(site), patient);
+        const read = (patient: boolean, ignoreCache = options.ignoreCache) => {
+            const how = { ...options, ignoreCache, preferCache: options.preferCache && !ignoreCache };
+
+            return this.readSections(site, moduleId, course, how, this.canRequestStealthModules(site), patient);
+        };
         const find = (sections: CoreCourseSection[]) =>
             sections
                 .filter(({ id }) => typeof sectionId !== 'number' || id === sectionId || id === stealthModulesSectionId)
@@ -76,6 +79,8 @@ export class CoreCourseModuleReader {
             // The whole course may be stored where the module alone is not. One that is new in the course is worth waiting for.
             module = find(await CoreCourse.instance.getSections(course, false, false, preSets, siteId)) ?? find(await read(true));
         }
+        // What is stored may be older than the module.
+        module ??= options.ignoreCache ? undefined : find(await read(true, true));
         if (!module) {
             throw new CoreError();
         }
@@ -99,7 +104,9 @@ export class CoreCourseModuleReader {
             this.readings.set(key, reading);
         }
 
-        return (await reading).get(id) ?? [];
+        const found = (await reading).get(id);
+
+        return found ?? (await this.getModule(id, courseId, undefined, { modName: modname }, siteId)).contents ?? [];
     }
 
     /** @param withGrade Whether it must say how the module is graded, which the contents of a course do not. */
@@ -145,6 +152,12 @@ export class CoreCourseModuleReader {
             site.invalidateWsCacheForKey(this.getModuleCacheKey(moduleId)),
             modName ? site.invalidateWsCacheForKey(this.getTypeCacheKey(modName)) : undefined,
         ]);
+    }
+
+    /** Makes old what is known of modules by their type. */
+    async invalidateTypes(siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getTypeCacheKey(''));
     }
 
     private async readContentsOfType(
