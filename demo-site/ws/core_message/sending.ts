@@ -52,6 +52,8 @@ export const core_message_send_instant_messages = fn(
                       messaging.add(ConversationType.individual, [call.user.id, touserid]));
             const { id, ...sent } = messageRecord(messaging.write(conversation, call.user.id, content));
 
-            return { ...answer, msgid: id, ...sent, conversationid: conversation.id };
+            return call.site.habits.has('old')
+                ? { ...answer, msgid: id }
+                : { ...answer, msgid: id, ...sent, conversationid: conversation.id };
         }),
 );

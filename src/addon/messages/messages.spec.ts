@@ -111,6 +111,28 @@ describe('Messages', () => {
         expect(await getOnSite(conversation, 4)).toEqual([expect.stringContaining('Rain until noon'), 'ok', 'ok', 'ok']);
     });
 
+    it.each([
+        ['ahead', -1800],
+        ['behind', 1800],
+    ])('are told apart on sites without conversations too, also by a device whose clock is %s', async (_where, lead) => {
+        site.control.olderMessaging();
+        site.control.setClock(lead);
+        try {
+            siteId = await logIn(site.url);
+            expect(await messages.sendMessage(MATEO, 'ok', siteId)).toMatchObject({ sent: true });
+            for (const fault of ['error500', 'truncated'] as const) {
+                site.control.fail(fault, 'core_message_send_instant_messages', 1);
+                expect(await messages.sendMessage(MATEO, 'ok', siteId)).toMatchObject({ sent: false });
+                await syncNow();
+            }
+            const { messages: sent } = await messages.getDiscussion(MATEO);
+            expect(sent.slice(-4).map(({ text }) => text)).toEqual([expect.any(String), ...Array(3).fill('<p>ok</p>')]);
+            expect(sent.filter(({ text }) => text === '<p>ok</p>')).toHaveLength(3);
+        } finally {
+            site.control.setClock(0);
+        }
+    });
+
     it('reach a conversation in which there is nothing yet, also at the second try', async () => {
         const conversation = await getConversation();
         await messages.deleteConversation(conversation.id, siteId);

@@ -82,12 +82,14 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         return [...unread, ...rest.messages];
     }
 
-    /** Stores what the user wrote to another one and that one has not read, as `getDiscussion` finds it. */
-    async readSent(useridto: number, siteId: string): Promise<void> {
+    /** Gives what the user wrote to another one and that one has not read, and stores it as `getDiscussion` finds it. */
+    async readSent(useridto: number, siteId: string): Promise<AddonMessagesDiscussionMessage[]> {
         const useridfrom = (await this.sites.getSite(siteId)).getUserId();
         const preSets = { cacheKey: this.getCacheKeyForDiscussion(useridto), getFromCache: false };
         const limitnum = AddonMessagesSite.LIMIT_MESSAGES;
-        await this.getMessages({ useridfrom, useridto, limitnum, read: 0, limitfrom: 0 }, preSets, false, siteId);
+        const params = { useridfrom, useridto, limitnum, read: 0, limitfrom: 0 } as const;
+
+        return (await this.getMessages(params, preSets, false, siteId)).messages;
     }
 
     /**

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { CoreEventSiteData } from '@providers/events';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -32,6 +33,7 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
     /** Component under which refused messages are kept. */
     static readonly COMPONENT = 'AddonMessages';
 
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly marks = inject(AddonMessagesSentMarks);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly offline = inject(AddonMessagesOfflineProvider);
@@ -76,12 +78,6 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         getEventData: ({ touserid }) => ({ userId: touserid }),
         send: (row, { siteId }) => this.sendToUser(row, siteId),
         hasArrived: async (row, siteId) => this.marks.hasArrived(await this.marks.ofUser(row, siteId)),
-        cleanUp: async ({ touserid }, siteId, isGivenUp) => {
-            if (!isGivenUp && !(await this.messages.isGroupMessagingEnabledInSite(siteId))) {
-                // So that it still shows if the connection goes again.
-                await this.messages.readSent(touserid, siteId).catch(() => undefined);
-            }
-        },
         describe: async ({ touserid, smallmessage }, siteId) => {
             const profile = await this.users.getProfile(touserid, undefined, true, siteId).catch(() => undefined);
 
@@ -138,9 +134,23 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
 
                 return answer;
             },
-            // Older sites do not say the time.
-            ({ msgid, timecreated }) => ({ id: msgid, timecreated: timecreated ? timecreated * 1000 : Date.now() }),
+            async (sent) => ({ id: sent.msgid, timecreated: await this.findTime(sent, row.touserid, siteId) }),
         );
+    }
+
+    /** When a message reached the site, by its clock. Older ones tell that only with the messages. */
+    private async findTime(
+        { msgid, timecreated }: AddonMessagesSendToUserAnswer,
+        userId: number,
+        siteId: string,
+    ): Promise<number> {
+        if (timecreated) {
+            return timecreated * 1000;
+        }
+        // Once read, it also shows if the connection goes again.
+        const messages = await this.messages.readSent(userId, siteId).catch(() => []);
+
+        return messages.find(({ id }) => Number(id) === Number(msgid))?.timecreated ?? this.clock.getTime(siteId);
     }
 
     /** Puts a message that the site has taken where people look for it without a connection. */

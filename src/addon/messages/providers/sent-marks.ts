@@ -107,14 +107,14 @@ export class AddonMessagesSentMarks {
     }
 
     /** Runs what sends a message, between notes of how far the discussion had come before, and has come by it. */
-    async keepDuring<T>(sending: Sending, send: () => Promise<T>, toMessage: (answer: T) => Placed): Promise<T> {
+    async keepDuring<T>(sending: Sending, send: () => Promise<T>, toMessage: (answer: T) => Placed | Promise<Placed>): Promise<T> {
         const { discussion, siteId, timecreated } = sending;
         const [mark, known] = await Promise.all([this.getMark(sending), this.readKnown(sending)]);
         const place = Math.max(mark?.place ?? 0, ...known.map(sending.getPlace));
         await this.marks.put({ discussion, place, timecreated: 0 }, siteId);
 
         const sent = await send();
-        await this.marks.put({ discussion, place: sending.getPlace(toMessage(sent)), timecreated }, siteId);
+        await this.marks.put({ discussion, place: sending.getPlace(await toMessage(sent)), timecreated }, siteId);
 
         return sent;
     }
