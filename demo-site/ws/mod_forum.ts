@@ -472,24 +472,49 @@ function postRecord(call: Call, module: Module, discussion: Discussion, post: Po
     };
 }
 
-/** Reading the posts marks them as read from then on. */
-export const mod_forum_get_discussion_posts = fn(
-    { discussionid: int, sortby: optional(text, 'created'), sortdirection: optional(text, 'DESC') },
-    (call, { discussionid }) => {
-        const { module, discussion } = findDiscussion(call, ({ id }) => id === discussionid);
-        const seen = seenBy(call, module, discussion).toSorted((one, other) => other.created - one.created);
-        const posts = seen.map((post) => postRecord(call, module, discussion, post));
-        seen.forEach((post) => post.readBy.add(call.user.id));
+/** How older sites describe a post. */
+function oldPostRecord(call: Call, module: Module, discussion: Discussion, post: Post): Record<string, unknown> {
+    const author = call.site.users.get(post.user)!;
+    const { id, subject, message, attachments, messageinlinefiles, tags } = postRecord(call, module, discussion, post);
 
-        return {
-            posts,
-            forumid: module.instance,
-            courseid: module.course,
-            ratinginfo: ratingInfo(call, module, 'mod_forum', 'post', seen),
-            warnings: [],
-        };
-    },
-);
+    return {
+        ...{ id, subject, message, attachments, messageinlinefiles, tags },
+        discussion: discussion.id,
+        parent: post.parent,
+        userid: author.id,
+        userfullname: fullName(author),
+        userpictureurl: call.userPicture(author),
+        created: post.created,
+        modified: post.created,
+        canreply: canReply(call, module, discussion),
+        postread: !isUnread(call, post),
+        isprivatereply: post.isPrivate,
+    };
+}
+
+const postsOrder = { discussionid: int, sortby: optional(text, 'created'), sortdirection: optional(text, 'DESC') };
+
+/** Reading the posts marks them as read from then on. */
+function listPosts(call: Call, discussionid: number, describe: typeof postRecord) {
+    const { module, discussion } = findDiscussion(call, ({ id }) => id === discussionid);
+    const seen = seenBy(call, module, discussion).toSorted((one, other) => other.created - one.created);
+    const posts = seen.map((post) => describe(call, module, discussion, post));
+    seen.forEach((post) => post.readBy.add(call.user.id));
+
+    return { module, posts, ratinginfo: ratingInfo(call, module, 'mod_forum', 'post', seen), warnings: [] };
+}
+
+export const mod_forum_get_discussion_posts = fn(postsOrder, (call, { discussionid }) => {
+    const { module, ...answer } = listPosts(call, discussionid, postRecord);
+
+    return { ...answer, forumid: module.instance, courseid: module.course };
+});
+
+export const mod_forum_get_forum_discussion_posts = fn(postsOrder, (call, { discussionid }) => {
+    const { posts, ratinginfo, warnings } = listPosts(call, discussionid, oldPostRecord);
+
+    return { posts, ratinginfo, warnings };
+});
 
 export const mod_forum_get_discussion_post = fn({ postid: int }, (call, { postid }) => {
     const { module, discussion, post } = withPost(call, postid);

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import { CoreFileProvider } from '@providers/file';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
@@ -36,7 +36,7 @@ describe('Forums', () => {
             tests.siteId,
         );
     const getDiscussions = async ({ id }: AddonModForumData, user: 'student' | 'teacher' = 'student') => {
-        const answer = await tests.site.control.act(user, 'mod_forum_get_forum_discussions', { forumid: id });
+        const answer = await tests.site.control.act(user, 'mod_forum_get_forum_discussions_paginated', { forumid: id });
 
         return (answer as { discussions: AddonModForumDiscussion[] }).discussions;
     };
@@ -97,45 +97,53 @@ describe('Forums', () => {
         expect(posts[0].attachments!.map((file) => 'fileurl' in file && control.readFile(file.fileurl!))).toEqual(['there']);
     });
 
-    it('get what was written offline once, oldest first, and show it without a network after that', async () => {
-        const forum = await getForum();
-        const forums = TestBed.inject(AddonModForumProvider);
-        const { discussions } = await forums.getDiscussions(forum.id);
-        const { discussion, numreplies } = discussions[0];
-        const first = (await forums.getDiscussionPosts(discussion)).posts.find(({ parentid }) => !parentid)!;
-        setOnline(false);
-        await add(forum, { subject: 'One' });
-        await add(forum, { subject: 'Two' });
-        const reply = (message: string) =>
-            TestBed.inject(AddonModForumHelperProvider).reply(
-                forum,
-                first,
-                { ...writing, message, isPrivate: false },
-                tests.siteId,
-            );
-        // The second answer to a post does not take the place of the first.
-        expect([await reply('<p>Yes</p>'), await reply('<p>No</p>')]).toEqual([false, false]);
+    it.each([
+        ['today', []],
+        ['on older sites', ['mod_forum_get_discussion_posts', 'mod_forum_get_forum_discussions']],
+    ])(
+        'get what was written offline once, oldest first, and show it without a network after that: %s',
+        async (_when, missing) => {
+            missing.forEach((name) => tests.site.control.allow(name, false));
+            await TestBed.inject(CoreSitesProvider).updateSiteInfo(tests.siteId);
+            const forum = await getForum();
+            const forums = TestBed.inject(AddonModForumProvider);
+            const { discussions } = await forums.getDiscussions(forum.id);
+            const { discussion, numreplies } = discussions[0];
+            const first = (await forums.getDiscussionPosts(discussion)).posts.find(({ parentid }) => !parentid)!;
+            setOnline(false);
+            await add(forum, { subject: 'One' });
+            await add(forum, { subject: 'Two' });
+            const reply = (message: string) =>
+                TestBed.inject(AddonModForumHelperProvider).reply(
+                    forum,
+                    first,
+                    { ...writing, message, isPrivate: false },
+                    tests.siteId,
+                );
+            // The second answer to a post does not take the place of the first.
+            expect([await reply('<p>Yes</p>'), await reply('<p>No</p>')]).toEqual([false, false]);
 
-        setOnline(true);
-        const send = forums.addNewDiscussionOnline.bind(forums);
-        vi.spyOn(forums, 'addNewDiscussionOnline').mockImplementationOnce(async (...args) => {
-            // As if it had files.
-            await new Promise((resolve) => setTimeout(resolve, 100));
+            setOnline(true);
+            const send = forums.addNewDiscussionOnline.bind(forums);
+            vi.spyOn(forums, 'addNewDiscussionOnline').mockImplementationOnce(async (...args) => {
+                // As if it had files.
+                await new Promise((resolve) => setTimeout(resolve, 100));
 
-            return send(...args);
-        });
-        await syncNow();
-        expect(countWrites()).toBe(4);
-        const taken = (await getDiscussions(forum)).filter(({ subject }) => /^(One|Two)$/.test(subject));
-        expect(taken.sort((a, b) => a.discussion - b.discussion).map(({ subject }) => subject)).toEqual(['One', 'Two']);
+                return send(...args);
+            });
+            await syncNow();
+            expect(countWrites()).toBe(4);
+            const taken = (await getDiscussions(forum)).filter(({ subject }) => /^(One|Two)$/.test(subject));
+            expect(taken.sort((a, b) => a.discussion - b.discussion).map(({ subject }) => subject)).toEqual(['One', 'Two']);
 
-        setOnline(false);
-        const stored = (await forums.getDiscussions(forum.id)).discussions;
-        expect(stored.map(({ subject }) => subject)).toEqual(expect.arrayContaining(['One', 'Two']));
-        expect(Number(stored.find((entry) => entry.discussion === discussion)!.numreplies)).toBe(Number(numreplies) + 2);
-        const posts = (await forums.getDiscussionPosts(discussion)).posts.map(({ message }: AddonModForumPost) => message);
-        expect(posts).toEqual(expect.arrayContaining(['<p>Yes</p>', '<p>No</p>']));
-    });
+            setOnline(false);
+            const stored = (await forums.getDiscussions(forum.id)).discussions;
+            expect(stored.map(({ subject }) => subject)).toEqual(expect.arrayContaining(['One', 'Two']));
+            expect(Number(stored.find((entry) => entry.discussion === discussion)!.numreplies)).toBe(Number(numreplies) + 2);
+            const posts = (await forums.getDiscussionPosts(discussion)).posts.map(({ message }: AddonModForumPost) => message);
+            expect(posts).toEqual(expect.arrayContaining(['<p>Yes</p>', '<p>No</p>']));
+        },
+    );
 
     it('show what somebody had begun to change of a post when the app was stopped, and it went without that', async () => {
         const forum = await getForum();

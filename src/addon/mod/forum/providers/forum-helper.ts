@@ -228,7 +228,7 @@ export class AddonModForumHelperProvider {
         const enter = (answer: { posts: AddonModForumPost[] }) => change(answer, (post) => Number(post.id) === Number(id));
         const lists = parentid ? [] : [true, false].flatMap((isFirst) => this.forums.getListKeys(forumId, isFirst));
         await Promise.allSettled([
-            site.changeStored(this.forums.getPostsKey(discussionid), enter),
+            ...this.forums.getPostsKeys(discussionid).map((key) => site.changeStored(key, enter)),
             ...lists.map((key) =>
                 site.changeStored<{ discussions: AddonModForumDiscussion[] }>(key, (list) => {
                     list.discussions = list.discussions.filter((entry) => {

@@ -102,7 +102,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     constructor() {
         super('AddonModForumSyncProvider', AddonModForumProvider.COMPONENT, 'forum');
         this.ratings.registerPlace(AddonModForumSyncProvider.RATED.component, {
-            getKeys: ({ itemsetid }) => [this.forums.getPostsKey(itemsetid)],
+            getKeys: ({ itemsetid }) => this.forums.getPostsKeys(itemsetid),
             read: ({ itemsetid }, options) => this.forums.getDiscussionPosts(itemsetid, options),
         });
     }
@@ -290,7 +290,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             tags: [],
         };
         let isNew = false;
-        change<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(row.discussionid), ({ posts }) => {
+        const enter = ({ posts }: { posts: AddonModForumPost[] }) => {
             const known = posts.find(({ id }) => Number(id) === answer);
             if (known) {
                 Object.assign(known, { subject: row.subject, message: row.message });
@@ -298,7 +298,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
                 posts.push(post);
                 isNew = true;
             }
-        });
+        };
+        this.forums.getPostsKeys(row.discussionid).forEach((key) => change(key, enter));
         const count = ({ discussions }: { discussions: AddonModForumDiscussion[] }) => {
             const discussion = discussions.find((entry) => Number(entry.discussion) === row.discussionid);
             if (discussion && isNew) {

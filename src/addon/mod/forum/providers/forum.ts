@@ -29,6 +29,7 @@ import {
 const GET_DISCUSSIONS = 'mod_forum_get_forum_discussions';
 const GET_DISCUSSIONS_OLD = 'mod_forum_get_forum_discussions_paginated';
 const GET_POSTS = 'mod_forum_get_discussion_posts';
+const GET_POSTS_OLD = 'mod_forum_get_forum_discussion_posts';
 
 /** Reads forums, and tells the site what the user does in them. */
 @Service()
@@ -176,9 +177,13 @@ export class AddonModForumProvider {
 
     /** Keys under which the lists are stored in which a discussion may stand: the first pages of all orders, or what follows. */
     getListKeys(forumId: number, isFirst: boolean, orders = [1, 2, 3, 4, 5, 6]): string[] {
-        return orders.map((order) =>
-            this.records.getAnswerKey(this.getListName(forumId, order, isFirst ? 0 : 1), GET_DISCUSSIONS),
-        );
+        const getKey = (order: number, method: string) =>
+            this.records.getAnswerKey(this.getListName(forumId, order, isFirst ? 0 : 1), method);
+
+        return [
+            getKey(AddonModForumProvider.SORTORDER_LASTPOST_DESC, GET_DISCUSSIONS_OLD),
+            ...orders.map((order) => getKey(order, GET_DISCUSSIONS)),
+        ];
     }
 
     /** Gives the discussions with the names of their groups. They stay without if the groups cannot be read. */
@@ -221,7 +226,7 @@ export class AddonModForumProvider {
                 })),
             };
         } else {
-            const { posts, ...others } = await read<AddonModForumOldPost>('mod_forum_get_forum_discussion_posts');
+            const { posts, ...others } = await read<AddonModForumOldPost | AddonModForumPost>(GET_POSTS_OLD);
             answer = { ...others, posts: posts.map(convertOldPost) };
         }
         this.storeUserData(answer.posts, site.getId());
@@ -229,9 +234,9 @@ export class AddonModForumProvider {
         return answer;
     }
 
-    /** The key under which the posts of a discussion are stored. */
-    getPostsKey(discussionId: number): string {
-        return this.records.getAnswerKey(`discussion${discussionId}`, GET_POSTS);
+    /** Keys under which the posts of a discussion may be stored. Whatever is entered there has the form of today's posts. */
+    getPostsKeys(discussionId: number): string[] {
+        return [GET_POSTS, GET_POSTS_OLD].map((method) => this.records.getAnswerKey(`discussion${discussionId}`, method));
     }
 
     async getDiscussionPost(

@@ -2,8 +2,12 @@ import type { CoreTagItem } from '@core/tag/providers/tag';
 
 import { AddonModForumOldPost, AddonModForumPost, AddonModForumPostTag } from './records';
 
-/** Gives a post of an older site the form of today's. */
-export function convertOldPost(post: AddonModForumOldPost): AddonModForumPost {
+/** Gives a post of an older site the form of today's. Those that the app entered into its answers have that already. */
+export function convertOldPost(post: AddonModForumOldPost | AddonModForumPost): AddonModForumPost {
+    if ('author' in post) {
+        return post;
+    }
+
     return {
         id: post.id,
         discussionid: post.discussion,
