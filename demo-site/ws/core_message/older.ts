@@ -108,6 +108,10 @@ export const core_message_mark_message_read = fn(
         } else {
             // Apps of older sites know no other way to mark a notification.
             markNotificationRead(call, messageid, timeread);
+            if (call.site.withoutFunctions.has('core_message_mark_notification_read')) {
+                // Their sites keep what was read elsewhere, under other numbers.
+                notificationsOf(call).find(({ id }) => id === messageid)!.id = call.site.newId();
+            }
         }
 
         return { messageid, warnings: [] };

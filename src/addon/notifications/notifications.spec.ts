@@ -186,6 +186,7 @@ describe('Notifications', () => {
     it.each([
         ['one list', []],
         ['a list of the read and one of the others', [LIST, COUNT]],
+        ['other ids for those that were read', [LIST, COUNT, 'core_message_mark_notification_read']],
     ])('are all read, each once, from a site with %s', async (_, missing) => {
         site.control.beOlder('3.1', '2016052300', missing);
         const read = 1;

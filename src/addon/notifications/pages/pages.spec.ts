@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 import { TestStackModule } from '@testing/stack';
@@ -57,6 +58,22 @@ describe('On a slow connection', () => {
 
         return { page, subjects, helper: TestBed.inject(AddonNotificationsHelperProvider) };
     };
+
+    it('one that was read shows once, also where it has another id then', async () => {
+        const missing = ['message_popup_get_popup_notifications', 'core_message_mark_notification_read'];
+        site.control.beOlder('3.1', '2016052300', missing);
+        await TestBed.inject(CoreSitesProvider).updateSiteInfo(siteId);
+        site.control.notify('student', { subject: 'Low tide at nine' });
+        const { page, subjects, helper } = await openList(0);
+        await vi.waitUntil(() => page.notifications()[0].isMarkedRead);
+        site.control.notify('student', { subject: 'Bring a sandwich' });
+        const find = vi.spyOn(helper, 'getNotifications');
+        TestBed.inject(CoreEventsProvider).trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, siteId);
+        await vi.waitUntil(() => subjects().includes('Bring a sandwich'));
+        expect(find).toHaveBeenCalled();
+        expect(subjects().slice(0, 3)).toEqual(['Bring a sandwich', 'Low tide at nine', 'Field trip on Saturday']);
+        expect(new Set(subjects()).size).toBe(subjects().length);
+    });
 
     it('a notification that comes while older ones are loaded stays in the list', async () => {
         const { page, subjects, helper } = await openList(30);

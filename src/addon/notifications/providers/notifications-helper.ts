@@ -28,8 +28,8 @@ export class AddonNotificationsHelperProvider {
             return this.notificationsProvider.getPopupNotifications(notifications.length, limit, ...options);
         }
 
-        const known = new Set(notifications.map(({ id }) => id));
-        const isNew = ({ id }: AddonNotificationsRecord): boolean => !known.has(id) && !!known.add(id);
+        const known = new Set(notifications.map(({ key }) => key));
+        const isNew = ({ key }: AddonNotificationsRecord): boolean => !known.has(key) && !!known.add(key);
         // Those that were marked since stand in the other list now.
         const unreadCount = notifications.filter(({ read, isMarkedRead }) => !read && !isMarkedRead).length;
         const page = (await this.notificationsProvider.getUnreadNotifications(unreadCount, limit, ...options)).filter(isNew);

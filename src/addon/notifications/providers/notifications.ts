@@ -159,12 +159,16 @@ export class AddonNotificationsProvider {
         read?: boolean,
         siteId?: string,
     ): Promise<AddonNotificationsRecord[]> {
+        const hasLastingIds = (await this.sites.getSite(siteId)).wsAvailable(MARK_READ);
+
         return Promise.all(
             notifications.map(async (notification) => {
-                const { component, fullmessagehtml, smallmessage = '', fullmessage = '' } = notification;
+                const { id, useridfrom, timecreated, subject, component, fullmessagehtml } = notification;
+                const { smallmessage = '', fullmessage = '' } = notification;
                 const customdata = this.readCustomData(notification.customdata);
                 const courseId = Number(customdata?.['courseid']) || notification.courseid || findCourseId(fullmessagehtml);
                 const record: AddonNotificationsRecord = Object.assign(notification, {
+                    key: hasLastingIds ? id : JSON.stringify([useridfrom, timecreated, subject, fullmessage]),
                     customdata,
                     mobiletext: component === 'mod_forum' ? smallmessage : fullmessage,
                     brelvocomponent: component,

@@ -24,6 +24,8 @@ export interface AddonNotificationsSiteRecord {
 
 /** A notification with all that the app knows about it. It has what a push has, so the same handlers open both. */
 export type AddonNotificationsRecord = Omit<AddonNotificationsSiteRecord, 'customdata'> & {
+    /** Tells it from others, also on sites that give it another id once it was read. */
+    key: number | string;
     customdata?: Record<string, unknown>;
     /** The text to show: plain, as people typed it. */
     mobiletext: string;

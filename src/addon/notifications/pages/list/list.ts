@@ -265,7 +265,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
 
     /** What a site words anew, as after its language was changed. The marks stay, so that people see what was new. */
     private withNewText(known: ShownNotification, notifications: readonly AddonNotificationsRecord[]): ShownNotification {
-        const latest = notifications.find(({ id }) => id === known.id);
+        const latest = notifications.find(({ key }) => key === known.key);
         const { read, isMarkedRead } = known;
 
         // The same record, since its mark may be on its way to the site.
@@ -276,9 +276,9 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         notifications: readonly AddonNotificationsRecord[],
         shown: readonly ShownNotification[],
     ): ShownNotification[] {
-        const known = new Set(shown.map(({ id }) => id));
+        const known = new Set(shown.map(({ key }) => key));
 
-        return notifications.filter(({ id }) => !known.has(id)).map((notification) => this.formatText(notification));
+        return notifications.filter(({ key }) => !known.has(key)).map((notification) => this.formatText(notification));
     }
 
     /** Forums send their posts as HTML; what others send is plain, and may be what anybody typed. */
