@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -63,6 +64,22 @@ describe('What is written in a forum', () => {
         const element = fixture.nativeElement as HTMLElement;
         await vi.waitUntil(() => element.querySelector('addon-mod-forum-post'), { timeout: 5000 });
         expect(element.querySelector('core-load-error')).toBeNull();
+    });
+
+    it('is rated on the site when the discussion opens, if that was done offline', async () => {
+        const forum = await getForum();
+        const { discussions } = await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id);
+        const [{ discussion, id, userid }] = discussions;
+        await TestBed.inject(CoreRatingOfflineProvider).addRating({
+            ...{ component: 'mod_forum', ratingarea: 'post', contextlevel: 'module', instanceid: forum.cmid },
+            ...{ itemid: id, itemsetid: discussion, courseid: forum.course, scaleid: 5, rating: 3 },
+            ...{ rateduserid: userid, aggregation: 1 },
+        });
+        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+        const inputs = { discussionId: discussion, forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => tests.site.control.calls().includes('core_rating_add_rating'), { timeout: 3000 });
     });
 
     it('leads back to the list when it was sent while its form opened', async () => {

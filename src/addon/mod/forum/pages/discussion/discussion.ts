@@ -178,7 +178,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly ratingSync = inject(CoreRatingSyncProvider);
     protected readonly screen = new CoreContentScreen(
         () => this.load(),
-        ({ cacheKey }) => cacheKey === this.forums.getPostsKey(this.discussionId()),
+        ({ cacheKey }) => this.forums.getPostsKeys(this.discussionId()).includes(cacheKey ?? ''),
     );
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
@@ -217,7 +217,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
         void this.loadState();
-        void this.findOfflineRatings();
+        await this.findOfflineRatings();
         if (this.app.isOnline()) {
             await this.sendWaiting();
         }
@@ -421,9 +421,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     private async markRead(): Promise<void> {
         const forum = this.forum()!;
         const site = await this.sites.getSite(this.siteId);
-        await site.changeStored<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(this.discussionId()), ({ posts }) =>
-            posts.forEach((post) => (post.unread = false)),
-        );
+        for (const key of this.forums.getPostsKeys(this.discussionId())) {
+            await site.changeStored<{ posts: object[] }>(key, ({ posts }) =>
+                posts.forEach((post) => Object.assign(post, { unread: false, postread: true })),
+            );
+        }
         // The row of the forum tells how many are left, in what is stored of the course.
         await Promise.all([
             this.forums.invalidateForumData(forum.course, this.siteId),
