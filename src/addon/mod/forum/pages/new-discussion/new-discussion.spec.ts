@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
+import { GroupMode } from '@core/course/providers/groups-constants';
+import type { CorePageState } from '@navigation/page-content';
 import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
@@ -56,5 +58,28 @@ describe('A discussion that was begun for a group', () => {
         expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('Choose a group.');
         await sending;
         expect(tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add'))).toEqual([]);
+    });
+
+    it('can be for the groups that the user is in by now, once the form or the forum was pulled down', async () => {
+        const { id, course, instance } = await tests.getModule('Ask about homework');
+        const form = TestBed.createComponent(AddonModForumNewDiscussionPage);
+        Object.entries({ courseId: course, cmId: id, forumId: Number(instance) }).forEach(([name, value]) =>
+            form.componentRef.setInput(name, value),
+        );
+        const { content, groups } = form.componentInstance as unknown as {
+            content: CorePageState;
+            groups(): CoreGroup[];
+        };
+        await content.load();
+        expect(groups().map(({ name }) => name)).toEqual(['Morning group']);
+        tests.site.control.limitToGroups('student', [32]);
+        await content.refresh?.();
+        expect(groups().map(({ name }) => name)).toEqual(expect.arrayContaining(['Morning group', 'Afternoon group']));
+
+        const { screen } = await tests.open('Ask about homework');
+        tests.site.control.changeModule(id, { groupmode: GroupMode.none });
+        await screen.doRefresh();
+        await content.load();
+        expect(groups()).toEqual([]);
     });
 });

@@ -54,7 +54,15 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     /** Of the waiting discussion that is changed; 0 for a new one. */
     readonly timeCreated = input(0);
 
-    protected readonly content = new CorePageContent(() => this.load(), 'addon.mod_forum.errorgetforum');
+    protected readonly content = new CorePageContent(
+        () => this.load(),
+        'addon.mod_forum.errorgetforum',
+        () =>
+            Promise.all([
+                this.groupsProvider.invalidateActivityGroupInfo(this.cmId(), undefined, this.siteId),
+                this.forums.invalidateCanAddDiscussion(this.forumId(), this.siteId),
+            ]),
+    );
     protected readonly forum = this.content.value;
     protected readonly start = signal<AddonModForumWriting>(EMPTY);
     protected readonly groups = signal<CoreGroup[]>([]);
