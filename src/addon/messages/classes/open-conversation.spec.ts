@@ -49,5 +49,19 @@ describe('An open conversation', () => {
         await talk.refresh();
         expect(talk.timeline.messages().at(-1)?.text).toContain('Salut!');
         expect(mark).toHaveBeenCalledOnce();
+        // Where all is unread, nobody has to be told so.
+        expect(talk.readMarks.unreadFrom()).toBeUndefined();
+    });
+
+    it('marks where the first answer to what the user wrote begins', async () => {
+        const somebody = 19;
+        await TestBed.inject(AddonMessagesProvider).sendMessage(somebody, 'Anybody there?', tests.siteId);
+        await tests.site.control.act('member9', 'core_message_send_instant_messages', {
+            messages: [{ touserid: 2, text: 'Salut!' }],
+        });
+        const talk = TestBed.runInInjectionContext(() => new AddonMessagesOpenConversation(tests.siteId));
+        await talk.showStored(undefined, somebody);
+        await talk.load();
+        expect(talk.readMarks.unreadFrom()).toBe(talk.timeline.messages().at(-1)!.id);
     });
 });

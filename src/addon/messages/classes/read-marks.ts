@@ -33,8 +33,10 @@ export class AddonMessagesReadMarks {
         const unread = this.findUnread(received, other);
         if (this.isFirst) {
             this.isFirst = false;
-            // Where all is unread, a mark at the top would say nothing.
-            this.unreadFrom.set(unread.length < received.length ? unread[0]?.id : undefined);
+            // A mark at the top would say nothing. On sites without conversations only what the other one wrote counts.
+            const others = typeof other === 'number' ? received : page;
+            const hasEarlier = unread.length > 0 && others.some((message) => compareMessages(message, unread[0]) < 0);
+            this.unreadFrom.set(hasEarlier ? unread[0].id : undefined);
         }
         if (unread.length) {
             const marks = await Promise.allSettled(this.tellSite(unread, other, siteId));
