@@ -557,6 +557,17 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('has the app read anew what a slow site took after all', async () => {
+        const answer = Promise.withResolvers<void>();
+        const refreshed: string[] = [];
+        start({ send: () => answer.promise, refresh: async ([{ name }]) => void refreshed.push(name) });
+        isSilent = true;
+        await sync.outbox.submit({ topic: 1, name: 'late', text: 'late' });
+        answer.resolve();
+        await vi.waitUntil(() => events.length);
+        expect(refreshed).toEqual(['late']);
+    });
+
     it('does not keep the user in front of a device that does not store, nor sends later what it said was not kept', async () => {
         vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
         const isStored = Promise.withResolvers<void>();

@@ -386,10 +386,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
         // It goes on, and screens hear by the event what comes of it.
         submission.isWaiting = () => false;
-        void sending.then(
-            ({ sent }) => sent && this.announce(row, { warnings: [], updated: true }, siteId),
-            () => undefined,
-        );
+        void sending
+            .then(async ({ sent }) => {
+                if (sent) {
+                    await this.options.refresh?.([row], siteId).catch(() => undefined);
+                    this.announce(row, { warnings: [], updated: true }, siteId);
+                }
+            })
+            .catch(() => undefined);
 
         return { sent: false };
     }

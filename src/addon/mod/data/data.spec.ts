@@ -6,6 +6,7 @@ import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import type { CorePageState } from '@navigation/page-content';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
 import type { CoreSite } from '@providers/site';
@@ -218,6 +219,38 @@ describe('Databases', () => {
             .mockResolvedValue({} as Awaited<ReturnType<CoreCommentsProvider['getComments']>>);
         await TestBed.inject(AddonModDataPrefetchHandler).prefetch(module, module.course!);
         expect([readEntry, readComments].map(({ mock }) => mock.calls.length)).toEqual([500, 500]);
+    });
+
+    it('tell how many comments an entry has when they are pulled down, or the entry', async () => {
+        const { id: cmId, course } = await tests.getModule(PLANTS);
+        const { screen, module } = await tests.open(PLANTS);
+        const [entry] = (await TestBed.inject(AddonModDataProvider).getEntries(Number(module.instance))).entries;
+        const about = {
+            contextlevel: 'module',
+            instanceid: cmId,
+            component: 'mod_data',
+            itemid: entry.id,
+            area: 'database_entry',
+        };
+        const count = () =>
+            TestBed.inject(CoreCommentsProvider).getCommentsCount('module', cmId, 'mod_data', entry.id, 'database_entry');
+        const comment = () =>
+            tests.site.control.act('teacher', 'core_comment_add_comments', { comments: [{ ...about, content: 'Where?' }] });
+        expect(await count()).toBe('0');
+        await comment();
+        await screen.doRefresh();
+        expect(await count()).toBe('1');
+
+        const page = TestBed.createComponent(AddonModDataEntryPage);
+        Object.entries({ cmId, courseId: course, entryId: entry.id }).forEach(([name, value]) =>
+            page.componentRef.setInput(name, value),
+        );
+        page.autoDetectChanges();
+        const { content } = page.componentInstance as unknown as { content: CorePageState };
+        await vi.waitUntil(() => content.isLoaded());
+        await comment();
+        await content.refresh!();
+        expect(await count()).toBe('2');
     });
 
     it('are read and written by scripts of sites in their own words', async () => {

@@ -1,16 +1,20 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import type { CorePageState } from '@navigation/page-content';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
 
 import { createBrowser } from './classes/browse';
 import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryModule } from './glossary.module';
+import { AddonModGlossaryEntryPage } from './pages/entry/entry';
 import {
     AddonModGlossaryListedEntry,
     BROWSE_BY_LETTER,
@@ -27,7 +31,7 @@ import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
 describe('Glossaries', () => {
-    const tests = useActivities(AddonModGlossaryModule);
+    const tests = useActivities(AddonModGlossaryModule, TestStackModule);
     const open = async (name: string) => {
         const module = await tests.getModule(name);
         const glossaries = TestBed.inject(AddonModGlossaryProvider);
@@ -165,6 +169,25 @@ describe('Glossaries', () => {
             helper.hasEntryDataChanged(text, [chart], { ...text, files: [chart] }),
             helper.hasEntryDataChanged(text, [], { ...text, files: [chart] }),
         ]).toEqual([false, true, false, true]);
+    });
+
+    it('tell how many comments an entry has now when it is pulled down', async () => {
+        const { module, glossary, glossaries } = await open('A glossary');
+        const [{ id }] = (await glossaries.getEntries(glossary.id, NEWEST_FIRST, 0)).entries;
+        const page = TestBed.createComponent(AddonModGlossaryEntryPage);
+        page.componentRef.setInput('courseId', module.course);
+        page.componentRef.setInput('entryId', id);
+        const { content } = page.componentInstance as unknown as { content: CorePageState };
+        await content.load();
+        const count = () =>
+            TestBed.inject(CoreCommentsProvider).getCommentsCount('module', module.id, 'mod_glossary', id, 'glossary_entry');
+        expect(await count()).toBe('0');
+        const about = { contextlevel: 'module', instanceid: module.id, component: 'mod_glossary', itemid: id };
+        await tests.site.control.act('teacher', 'core_comment_add_comments', {
+            comments: [{ ...about, area: 'glossary_entry', content: 'Is it?' }],
+        });
+        await content.refresh!();
+        expect(await count()).toBe('1');
     });
 
     it('leave links without an entry to the whole glossary, and forms for old ones to the site', () => {

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import type { CoreEventSiteData } from '@providers/events';
+import { CoreEventsProvider, type CoreEventSiteData } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
@@ -32,6 +32,7 @@ export class CoreCommentsProvider {
     /** Whether a page after the first had comments too, so that `pageSize` is what the site gives at once. */
     static pageSizeOK = false;
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(CoreCommentsOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -191,6 +192,15 @@ export class CoreCommentsProvider {
     async invalidateCommentsByInstance(contextLevel: string, instanceId: number, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         await site.invalidateWsCacheForKeyStartingWith(`${ROOT_CACHE_KEY}${contextLevel}:${instanceId}:`);
+    }
+
+    /** Has counters of comments ask the site again: that of one item, or those of all in a context. */
+    async refreshCounters(
+        item: CoreCommentsEventItem & Required<Pick<CoreCommentsEventItem, 'contextLevel' | 'instanceId'>>,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        await this.invalidateCommentsByInstance(item.contextLevel, item.instanceId, siteId);
+        this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, item, siteId);
     }
 
     /** One key for all pages. */

@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreEventSiteData } from '@providers/events';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { isSameWriting } from '@providers/sync/arrival';
@@ -31,7 +30,6 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
     /** Component under which refused comments are kept, with an item's sync id as their activity. */
     static readonly COMPONENT = 'CoreComments';
 
-    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(CoreCommentsOfflineProvider);
     private readonly provider = inject(CoreCommentsProvider);
 
@@ -39,7 +37,8 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
     private readonly common = {
         getLabel: (): string => this.translate.instant('core.comments.comments'),
         getActivityId: (row: CoreCommentsItem) => this.getItemSyncId(row),
-        refresh: ([row]: CoreCommentsItem[], siteId: string) => this.refreshItem(row, siteId),
+        // Counters may show another number now.
+        refresh: ([row]: CoreCommentsItem[], siteId: string) => this.provider.refreshCounters(toEventItem(row), siteId),
         event: CoreCommentsSyncProvider.AUTO_SYNCED,
         getEventData: (row: CoreCommentsItem) => {
             const { component, ...item } = toEventItem(row);
@@ -134,13 +133,6 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
             name: '',
             getWarning: (error: string): string => this.translate.instant('core.comments.warningcommentsnotsent', { error }),
         };
-    }
-
-    /** Counters may show another number now. */
-    private async refreshItem(row: CoreCommentsItem, siteId: string): Promise<void> {
-        const { contextlevel, instanceid, component, itemid, area } = row;
-        await this.provider.invalidateCommentsData(contextlevel, instanceid, component, itemid, area, siteId);
-        this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, toEventItem(row), siteId);
     }
 
     private addComment(

@@ -58,6 +58,7 @@ const NO_SEARCH: AddonModDataSearch = { text: '', advanced: [], searchingAdvance
     ],
 })
 export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModDataDatabase> {
+    private readonly comments = inject(CoreCommentsProvider);
     private readonly databases = inject(AddonModDataProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModDataHelperProvider);
@@ -161,11 +162,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         const { id } = this.module()!;
         await Promise.all([super.invalidateContent(), this.groups.invalidateActivityGroupInfo(id, undefined, this.siteId)]);
         if (this.activity()?.comments) {
-            this.eventsProvider.trigger(
-                CoreCommentsProvider.REFRESH_COMMENTS_EVENT,
-                { contextLevel: 'module', instanceId: id },
-                this.siteId,
-            );
+            await this.comments.refreshCounters({ contextLevel: 'module', instanceId: id }, this.siteId);
         }
     }
 

@@ -14,7 +14,6 @@ import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModDataTemplateComponent } from '../../components/template/template';
@@ -60,8 +59,8 @@ export class AddonModDataEntryPage implements OnInit {
     /** Its place in that list; without one it has no neighbours. With neither, the first one is shown. */
     readonly offset = input<number>();
 
+    private readonly comments = inject(CoreCommentsProvider);
     private readonly databases = inject(AddonModDataProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonModDataHelperProvider);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
@@ -225,8 +224,7 @@ export class AddonModDataEntryPage implements OnInit {
         if (this.database) {
             await this.databases.records.invalidateAnswers(this.database.id, this.siteId);
         }
-        this.events.trigger(
-            CoreCommentsProvider.REFRESH_COMMENTS_EVENT,
+        await this.comments.refreshCounters(
             { contextLevel: 'module', instanceId: this.cmId(), component: 'mod_data', itemId: entryId, area: 'database_entry' },
             this.siteId,
         );

@@ -17,7 +17,6 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModGlossaryProvider } from '../../providers/glossary';
@@ -61,7 +60,7 @@ export class AddonModGlossaryEntryPage implements OnInit {
     /** What the list has of it, which shows at once. */
     readonly known = input<Content>();
 
-    private readonly events = inject(CoreEventsProvider);
+    private readonly comments = inject(CoreCommentsProvider);
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -73,7 +72,7 @@ export class AddonModGlossaryEntryPage implements OnInit {
         () => this.invalidate(),
     );
     protected readonly hasTags = inject(CoreTagProvider).areTagsAvailableInSite();
-    protected readonly hasComments = !inject(CoreCommentsProvider).areCommentsDisabledInSite();
+    protected readonly hasComments = !this.comments.areCommentsDisabledInSite();
     protected readonly showsAuthor = computed(() => this.hasLook(WITH_AUTHOR));
     protected readonly showsDate = computed(() => this.hasLook(WITH_DATE));
     protected readonly author = computed(() => {
@@ -114,8 +113,7 @@ export class AddonModGlossaryEntryPage implements OnInit {
     private async invalidate(): Promise<void> {
         const { glossary } = this.content.value() ?? {};
         if (glossary?.allowcomments) {
-            this.events.trigger(
-                CoreCommentsProvider.REFRESH_COMMENTS_EVENT,
+            await this.comments.refreshCounters(
                 {
                     contextLevel: 'module',
                     instanceId: glossary.coursemodule,
