@@ -107,7 +107,11 @@ export class AddonMessagesSentMarks {
     }
 
     /** Runs what sends a message, between notes of how far the discussion had come before, and has come by it. */
-    async keepDuring<T>(sending: Sending, send: () => Promise<T>, toMessage: (answer: T) => Placed | Promise<Placed>): Promise<T> {
+    async keepDuring<T>(
+        sending: Sending,
+        send: () => Promise<T>,
+        toMessage: (answer: T) => Placed | Promise<Placed>,
+    ): Promise<T> {
         const { discussion, siteId, timecreated } = sending;
         const [mark, known] = await Promise.all([this.getMark(sending), this.readKnown(sending)]);
         const place = Math.max(mark?.place ?? 0, ...known.map(sending.getPlace));
