@@ -113,16 +113,18 @@ function attemptRecord(attempt: Attempt, module: Module): Record<string, unknown
     };
 }
 
+/** Only teachers hear of the attempts of others. */
+function checkReader(call: Call, module: Module, userid: number): void {
+    if (userid && userid !== call.user.id && !call.site.teaches(call.user, module.course)) {
+        throw new SiteError('nopermissions', 'Sorry, but you do not currently have permissions to do that (View quiz reports).');
+    }
+}
+
 export const mod_quiz_get_user_attempts = fn(
     { quizid: int, userid: optional(int, 0), status: optional(text, 'finished'), includepreviews: optional(bool, false) },
     (call, { quizid, userid, status, includepreviews }) => {
         const module = call.instance('quiz', quizid);
-        if (userid && userid !== call.user.id && !call.site.teaches(call.user, module.course)) {
-            throw new SiteError(
-                'nopermissions',
-                'Sorry, but you do not currently have permissions to do that (View quiz reports).',
-            );
-        }
+        checkReader(call, module, userid);
         const wanted = attemptsAt(call, module, userid || undefined)
             .filter((attempt) => status === 'all' || (status === 'finished') === isOver(attempt))
             .filter(({ isPreview }) => includepreviews || !isPreview);
@@ -149,14 +151,19 @@ export const mod_quiz_get_quiz_feedback_for_grade = fn({ quizid: int, grade: tex
     warnings: [],
 }));
 
-export const mod_quiz_get_combined_review_options = fn({ quizid: int, userid: optional(int, 0) }, (call, { quizid }) => {
-    const { hasReview, showsMarks } = settingsOf(call.instance('quiz', quizid));
+export const mod_quiz_get_combined_review_options = fn({ quizid: int, userid: optional(int, 0) }, (call, { quizid, userid }) => {
+    const module = call.instance('quiz', quizid);
+    checkReader(call, module, userid);
+    const { hasReview, showsMarks } = settingsOf(module);
     const options = ['attempt', 'correctness', 'specificfeedback', 'generalfeedback', 'rightanswer', 'overallfeedback'].map(
         (name) => ({ name, value: Number(hasReview) }),
     );
     const all = [{ name: 'marks', value: showsMarks ? 2 : 0 }, ...options];
+    // Nothing may be shown of attempts that nobody made.
+    const hasAttempts = attemptsAt(call, module, userid || undefined).length > 0;
+    const some = hasAttempts ? all : all.map(({ name }) => ({ name, value: 0 }));
 
-    return { someoptions: all, alloptions: all, warnings: [] };
+    return { someoptions: some, alloptions: all, warnings: [] };
 });
 
 export const mod_quiz_get_quiz_required_qtypes = fn({ quizid: int }, (call, { quizid }) => ({

@@ -13,6 +13,7 @@ import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
@@ -139,6 +140,19 @@ describe('The screens of quizzes', () => {
         await refreshing;
         await fixture.whenStable();
         await vi.waitFor(() => expect(element.textContent).toContain('Question 2'));
+    });
+
+    it('show a teacher what became of an attempt, as far as the learner may see it', async () => {
+        const { course, instance } = await tests.getModule('Birds, once a day');
+        const { attempts } = (await tests.site.control.act('student', 'mod_quiz_get_user_attempts', { quizid: instance })) as {
+            attempts: { id: number }[];
+        };
+        await logIn(tests.site.url, 'teacher');
+        const fixture = TestBed.createComponent(AddonModQuizReviewPage);
+        const inputs = { quizId: instance, courseId: course, attemptId: attempts[0].id };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toMatch(/Grade.* out of /));
     });
 
     it('let those who go back when the time is up see what came of the attempt', async () => {

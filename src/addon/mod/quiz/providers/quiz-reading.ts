@@ -111,11 +111,15 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         );
     }
 
-    async getCombinedReviewOptions(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizCombinedReviewOptions> {
+    /** What somebody may see of their attempts; the account's user by default. */
+    async getCombinedReviewOptions(
+        quizid: number,
+        { userId, ...options }: CoreActivityWSOptions & { userId?: number } = {},
+    ): Promise<AddonModQuizCombinedReviewOptions> {
         const { someoptions, alloptions } = await this.records.read<{ someoptions: ReviewOption[]; alloptions: ReviewOption[] }>(
             quizid,
             'mod_quiz_get_combined_review_options',
-            { quizid, userid: await this.getUserId(options) },
+            { quizid, userid: userId ?? (await this.getUserId(options)) },
             { someoptions: [{ name: '' }], alloptions: [{ name: '' }] },
             options,
         );

@@ -123,11 +123,13 @@ export class AddonModQuizReviewPage implements OnInit {
         try {
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             const options = { siteId: this.siteId, cmId: quiz.coursemodule };
-            const [reviewOptions, all, part] = await Promise.all([
-                this.quizzes.getCombinedReviewOptions(quiz.id, options),
+            const [all, part] = await Promise.all([
                 this.quizzes.getAttemptReview(this.attemptId(), options),
                 page === ALL ? undefined : this.readPage(quiz, page),
             ]);
+            // A teacher sees what the learner may see.
+            const { userid: userId } = all.attempt;
+            const reviewOptions = await this.quizzes.getCombinedReviewOptions(quiz.id, { ...options, userId });
             this.quiz.set(quiz);
             this.options.set(reviewOptions);
             this.navigation.set(all.questions.map((question) => ({ ...question })));
