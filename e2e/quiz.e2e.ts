@@ -147,6 +147,9 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     };
     await player.getByLabel('Starboard').check();
     await press('Check');
+    const first = player.getByRole('region', { name: 'Question 1' });
+    await expect(first).toBeFocused();
+    await expect(first).toHaveAccessibleDescription(/Tries remaining: 2.*Your answer is incorrect/);
     await press('Try again');
     await player.getByLabel('Port').check();
     await press('Check');

@@ -17,6 +17,7 @@ import {
 import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { waitUntilNone } from '@providers/utils/dom-ready';
+import { leadTo } from '@singletons/lead-to';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
 import { AddonModQuizPlaceKeeper } from './place-keeper';
@@ -97,6 +98,14 @@ export class AddonModQuizQuestionsComponent {
 
     goTo(slot: number): void {
         goToQuestion(this.element, slot);
+    }
+
+    /** Leads to what came of a question once all of it can be read out. It keeps its place on screen. */
+    async tellResult(slot: number): Promise<void> {
+        await this.complete().catch(() => undefined);
+        if (!this.element.contains(document.activeElement)) {
+            leadTo(this.element.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`));
+        }
     }
 
     /** Completes when all fields are there. The site would take one that is missing for one that was emptied. */

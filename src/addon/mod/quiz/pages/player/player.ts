@@ -29,6 +29,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionField } from '@core/question/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -413,6 +414,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                     await this.utils.ignoreErrors(this.overview.read(CoreSitesReadingStrategy.OnlyNetwork));
                 }
             });
+            const tell = () => void this.list()?.tellResult(getQuestionSlotFromName(button.name));
+            afterNextRender(tell, { injector: this.injector });
         } catch (error) {
             this.screen.showError(error, 'addon.mod_quiz.erroraction');
         }
