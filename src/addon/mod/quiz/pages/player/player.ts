@@ -4,6 +4,7 @@ import {
     ChangeDetectorRef,
     Component,
     computed,
+    effect,
     ElementRef,
     inject,
     Injector,
@@ -65,6 +66,9 @@ import { AddonModQuizOverview } from './overview';
 
 /** The place of the summary among the pages of an attempt. */
 const SUMMARY = -1;
+
+/** How people begin to answer. Screen readers send nothing but a click. */
+const TOUCHES = ['pointerdown', 'keydown', 'click'];
 
 /** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
 const END_PAUSE = 3000;
@@ -188,6 +192,16 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
     private workCount = 0;
+
+    constructor() {
+        effect(() => {
+            const form = this.form()?.nativeElement;
+            for (const touch of TOUCHES) {
+                // Before a question hears of it, and changes.
+                form?.addEventListener(touch, () => this.autoSave.startCheckChangesProcess(), true);
+            }
+        });
+    }
 
     ngOnInit(): void {
         void this.start();
