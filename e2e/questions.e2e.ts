@@ -54,7 +54,7 @@ test('questions of every type are answered in the app, and marked by their site'
     await gap(1).press('Enter');
     await put('Water is', 'NaCl', gap(2));
     await put('Water is', 'rare', gap(3), gap(4));
-    await expect(gap(1)).toHaveText('H2O');
+    await expect(gap(1)).toContainText('H2O');
     const place = (text: string, name: string) => question(text).getByTitle(name);
     await put('Who lives where?', 'Lichen', place('Who lives where?', 'Under water'));
     await put('Who lives where?', 'Kelp', place('Who lives where?', 'Under water'));
@@ -101,4 +101,32 @@ test('questions of every type are answered in the app, and marked by their site'
     ]);
     await expect(results.filter({ hasText: 'like best' })).toContainText('Crabs & snails');
     await expect(results.filter({ hasText: 'line of a program' })).toContainText('if (a<b) x();');
+});
+
+test('who only hears the screen puts words into gaps, and keeps them', async ({ app, site }) => {
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, 'Every kind of question');
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+    const button = (name: string) => player.getByRole('button', { name, exact: true });
+    // Screen readers send a click, and nothing before it.
+    const activate = (control: Locator) => control.evaluate((element: HTMLElement) => element.click());
+    for (const text of ['Limpet', 'How fast']) {
+        await expect(player).toContainText(text);
+        await activate(button('Next'));
+    }
+
+    await activate(button('NaCl Group 1'));
+    await activate(button('Place 3 Group 2'));
+    await expect(player.getByRole('status').filter({ hasText: 'does not fit' })).toBeVisible();
+    await activate(button('Place 1 Group 1'));
+    await activate(button('Place 1 NaCl Group 1'));
+    await activate(button('Put it back'));
+    await expect(button('NaCl Group 1')).toBeFocused();
+    await activate(button('NaCl Group 1'));
+    await activate(button('Place 2 Group 1'));
+    await expect(button('Place 2 NaCl Group 1')).toBeVisible();
+    await activate(button('Back'));
+    await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+    await expect(button('Place 2 NaCl Group 1')).toBeVisible();
 });

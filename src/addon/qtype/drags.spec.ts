@@ -38,8 +38,9 @@ describe('Things that are put somewhere', () => {
 
         board.hold(items[0]);
         board.tapPlace(2);
-        expect(board.isHeld(items[0])).toBe(true);
+        expect([board.isHeld(items[0]), board.refusals()]).toEqual([true, 1]);
         board.tapPlace(1);
+        expect(board.refusals()).toBe(0);
         expect(values()).toEqual(['0', '1', '0']);
         expect(board.isLeft(items[1])).toBe(true);
 

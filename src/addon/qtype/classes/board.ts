@@ -1,4 +1,4 @@
-import { computed, Signal, signal, WritableSignal } from '@angular/core';
+import { computed, linkedSignal, Signal, signal, WritableSignal } from '@angular/core';
 
 /** Something to put somewhere. */
 export interface AddonQtypeItem {
@@ -28,6 +28,8 @@ export interface AddonQtypeField {
 /** What all questions have in common in which things are put somewhere: people tap a thing, and then its place. */
 export abstract class AddonQtypeBoard {
     readonly held = signal<AddonQtypeHeld | undefined>(undefined);
+    /** How often what is held was refused by a place. */
+    readonly refusals = linkedSignal({ source: this.held, computation: () => 0 });
 
     abstract readonly items: readonly AddonQtypeItem[];
     /** The answer, as the site wants it. */
@@ -36,6 +38,11 @@ export abstract class AddonQtypeBoard {
     /** How often an item was put somewhere. */
     abstract countPut(item: AddonQtypeItem): number;
     protected abstract takeAway(held: AddonQtypeHeld): void;
+
+    /** Whether some items fit only into some of the places. */
+    hasGroups(): boolean {
+        return new Set(this.items.map(({ group }) => group)).size > 1;
+    }
 
     isLeft(item: AddonQtypeItem): boolean {
         return this.countPut(item) < item.count;
@@ -105,6 +112,8 @@ export class AddonQtypePlacesBoard extends AddonQtypeBoard {
             this.held.set(undefined);
         } else if (there) {
             this.hold(there, place);
+        } else if (held) {
+            this.refusals.update((count) => count + 1);
         }
     }
 

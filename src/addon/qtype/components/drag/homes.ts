@@ -4,7 +4,9 @@ import {
     DestroyRef,
     ElementRef,
     inject,
+    Injector,
     input,
+    afterNextRender,
     afterRenderEffect,
     viewChildren,
 } from '@angular/core';
@@ -12,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
+import { leadTo } from '@singletons/lead-to';
 
 import type { AddonQtypeBoard } from '../../classes/board';
 import { AddonQtypePieceComponent } from './piece';
@@ -23,7 +26,7 @@ import { AddonQtypePieceComponent } from './piece';
     styleUrl: './homes.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonQtypePieceComponent, CoreIconComponent, TranslatePipe],
-    host: { '(click)': 'readOnly() || board().putBack()' },
+    host: { '(click)': 'readOnly() || putBack()' },
 })
 export class AddonQtypeHomesComponent {
     readonly board = input.required<AddonQtypeBoard>();
@@ -31,6 +34,7 @@ export class AddonQtypeHomesComponent {
     readonly context = input.required<CoreQuestionContext>();
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
     private readonly pieces = viewChildren(AddonQtypePieceComponent, { read: ElementRef<HTMLElement> });
     private readonly sizes = new ResizeObserver(() => this.fitPlaces());
 
@@ -40,6 +44,16 @@ export class AddonQtypeHomesComponent {
             this.pieces().forEach(({ nativeElement }) => this.sizes.observe(nativeElement));
         });
         inject(DestroyRef).onDestroy(() => this.sizes.disconnect());
+    }
+
+    /** The button for it goes with what was held: the focus follows that home. */
+    protected putBack(): void {
+        const held = this.board().held();
+        this.board().putBack();
+        if (held?.from !== undefined) {
+            const home = this.board().items.indexOf(held.item);
+            afterNextRender(() => leadTo(this.pieces()[home]?.nativeElement), { injector: this.injector });
+        }
     }
 
     /** The places of a group are as large as its largest item: their size tells nobody what belongs there. */

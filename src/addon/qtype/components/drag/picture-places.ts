@@ -20,21 +20,20 @@ import { AddonQtypePieceComponent } from './piece';
             <core-question-text [text]="layout.text" [context]="context()" />
             <addon-qtype-picture [src]="layout.picture" [context]="context()" [(size)]="size">
                 @for (place of layout.places; track $index) {
+                    <!-- Its title, for those who point at it, is read out as a part of its name already. -->
                     <button
                         addon-qtype-piece
                         [item]="board()!.itemAt($index)"
                         [group]="place.group"
+                        [hasGroups]="board()!.hasGroups()"
+                        [place]="place.label || ('core.question.placeno' | translate: { $a: $index + 1 })"
                         [context]="context()"
                         [isHeld]="board()!.held()?.from === $index"
                         [disabled]="layout.readOnly"
                         [style.--left]="(100 * place.x) / (size()?.width ?? 1) + '%'"
                         [style.--top]="(100 * place.y) / (size()?.height ?? 1) + '%'"
                         [title]="place.label"
-                        [attr.aria-label]="
-                            board()!.itemAt($index) || place.label
-                                ? null
-                                : ('core.question.placeno' | translate: { $a: $index + 1 })
-                        "
+                        aria-description=""
                         (click)="board()!.tapPlace($index)"
                     ></button>
                 }

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreQuestionTextComponent } from '@core/question/components/text';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
@@ -12,13 +13,19 @@ import type { AddonQtypeItem } from '../../classes/board';
     // eslint-disable-next-line @angular-eslint/component-selector -- it is a button
     selector: 'button[addon-qtype-piece]',
     template: `
+        @if (place(); as place) {
+            <span class="core-visually-hidden">{{ place }}</span>
+        }
         @if (item(); as item) {
             <core-question-text [text]="item.label" [context]="context()" [adaptImg]="false" (afterRender)="fitPictures()" />
+        }
+        @if (hasGroups()) {
+            <span class="core-visually-hidden">{{ 'core.question.groupno' | translate: { $a: group() } }}</span>
         }
     `,
     styleUrl: './piece.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreQuestionTextComponent],
+    imports: [CoreQuestionTextComponent, TranslatePipe],
     host: {
         type: 'button',
         '[class]': '"group" + group()',
@@ -30,6 +37,10 @@ import type { AddonQtypeItem } from '../../classes/board';
 export class AddonQtypePieceComponent {
     readonly item = input<AddonQtypeItem>();
     readonly group = input.required<number>();
+    /** Whether there are others. Then it is told which one this is: not everybody sees it. */
+    readonly hasGroups = input.required<boolean>();
+    /** What the place is called, if it is one. */
+    readonly place = input('');
     readonly isHeld = input(false);
     readonly context = input.required<CoreQuestionContext>();
 

@@ -23,12 +23,11 @@ import { AddonQtypePieceComponent } from './piece';
                         addon-qtype-piece
                         [item]="board()!.itemAt($index)"
                         [group]="place.group"
+                        [hasGroups]="board()!.hasGroups()"
+                        [place]="'core.question.placeno' | translate: { $a: $index + 1 }"
                         [context]="context()"
                         [isHeld]="board()!.held()?.from === $index"
                         [disabled]="layout.readOnly"
-                        [attr.aria-label]="
-                            board()!.itemAt($index) ? null : ('core.question.placeno' | translate: { $a: $index + 1 })
-                        "
                         (click)="board()!.tapPlace($index)"
                     ></button>
                 }
