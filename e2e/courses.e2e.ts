@@ -73,11 +73,14 @@ test('the categories lead to courses without a key, and to one that guests may s
     await app.getByText('Course categories').click();
     const categories = screen(app, 'courses-categories');
     await categories.getByText('Clubs').click();
+    await expect(row(categories, 'One pot, nine countries').getByRole('img', { name: 'Self enrolment' })).toBeVisible();
     await row(categories, 'One pot, nine countries').click();
     await preview(app).getByRole('button', { name: 'Enrol me' }).click();
     await expect(preview(app).getByRole('button', { name: 'Open the course' })).toBeVisible();
 
     await preview(app).getByRole('button', { name: 'Back' }).click();
+    // Who is in needs no way in.
+    await expect(row(categories, 'One pot, nine countries').getByRole('img', { name: 'Self enrolment' })).toHaveCount(0);
     await categories.getByRole('button', { name: 'Back' }).click();
     await categories.getByText('School life').click();
     await row(categories, 'How to learn, and still sleep').click();

@@ -1,7 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
 import { provideTesting } from '@testing/providers';
+import { TestStack, TestStackModule } from '@testing/stack';
 
+import { CoreCourseTagAreaComponent } from '../components/tag-area/tag-area';
+import { CoreCourseHelperProvider } from './course-helper';
 import { CoreCourseModulesTagAreaHandler } from './modules-tag-area-handler';
 import { CoreCourseTagAreaHandler } from './tag-area-handler';
 
@@ -25,6 +28,19 @@ describe('Tag areas of courses', () => {
             { courseId: 12, courseName: 'Fish & chips', categoryName: 'Science' },
             { courseId: 14, courseName: 'Alone', categoryName: null },
         ]);
+    });
+
+    it.each([
+        ['into the course', true, 1, []],
+        ['to its way in', false, 0, ['CoreCoursesCoursePreviewPage']],
+    ])('leads %s when being enrolled is %s', async (_, enrolled, opened, pages) => {
+        TestBed.configureTestingModule({ imports: [TestStackModule] });
+        const helper = TestBed.inject(CoreCourseHelperProvider);
+        vi.spyOn(helper, 'getCourse').mockResolvedValue({ enrolled, course: { id: 7 } });
+        const openCourse = vi.spyOn(helper, 'openCourse').mockResolvedValue();
+        await TestBed.createComponent(CoreCourseTagAreaComponent).componentInstance.openCourse(7);
+        expect(openCourse).toHaveBeenCalledTimes(opened);
+        expect(TestBed.inject(TestStack).names).toEqual(pages);
     });
 
     it('finds the activities in a feed, with their lines and pictures', () => {

@@ -4,6 +4,7 @@ import type { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -76,9 +77,10 @@ describe('CoreCoursesCourseLinkHandler', () => {
         expect(openCourse).toHaveBeenCalledWith(nav, expect.objectContaining({ id: 2 }), { sectionId: null });
         expect(overlays.alerts).toEqual([]);
 
-        const elsewhere = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'getAndOpenCourse').mockResolvedValue();
+        const elsewhere = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue();
         await open('/course/view.php?id=2', 'other');
-        expect(elsewhere).toHaveBeenCalledWith(undefined, 2, { sectionId: null }, 'other');
+        const link = { url: `${demo.url}/course/view.php?id=2` };
+        expect(elsewhere).toHaveBeenCalledWith(CoreLoginHelperProvider.OPEN_LINK, link, 'other');
     });
 
     it('asks for the key until it is right', async () => {

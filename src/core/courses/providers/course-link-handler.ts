@@ -8,11 +8,14 @@ import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-han
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSError } from '@providers/ws';
 
 import { EnrolmentType } from '../constants';
 import { CoreCoursesEnrolError, CoreCoursesProvider } from './courses';
@@ -32,6 +35,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly enrolmentWaiter = inject(CoreCoursesEnrolmentWaiter);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCoursesCourseLinkHandler');
     private readonly sites = inject(CoreSitesProvider);
@@ -53,8 +57,8 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
             {
                 action: async (siteId = this.sites.getCurrentSiteId(), navCtrl) => {
                     if (siteId !== this.sites.getCurrentSiteId()) {
-                        // The course starts the history there.
-                        return this.courseHelper.getAndOpenCourse(undefined, courseId, pageParams, siteId);
+                        // Only there can the user get into the course.
+                        return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId);
                     }
                     if (this.courseProvider.currentViewIsCourse(navCtrl, courseId)) {
                         return this.courseProvider.selectCourseTab('', pageParams);
@@ -105,7 +109,11 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
         try {
             await this.coursesProvider.selfEnrol(courseId, password);
 
-            return await this.enrolmentWaiter.wait(courseId);
+            const course = await this.enrolmentWaiter.wait(courseId);
+            const cacheKeys = [this.coursesProvider.getUserCoursesCacheKey()];
+            this.events.trigger(CoreEventsProvider.ANSWERS_OUTDATED, { cacheKeys }, this.sites.getCurrentSiteId());
+
+            return course;
         } catch (error) {
             loading.dismiss();
             if (!(error instanceof CoreCoursesEnrolError) || error.code !== CoreCoursesProvider.ENROL_INVALID_KEY) {
@@ -152,7 +160,9 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
                 return undefined;
             }
             hideLoading();
-            await this.offerBrowser(url, error);
+            if (!(error as Partial<CoreWSError>).isTreated) {
+                await this.offerBrowser(url, error);
+            }
             throw new NotOpenedError();
         }
 

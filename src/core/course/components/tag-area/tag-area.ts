@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCourseHelperProvider } from '../../providers/course-helper';
 
@@ -41,10 +42,23 @@ export class CoreCourseTagAreaComponent {
     readonly items = input<CoreCourseTagAreaItem[]>([]);
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     /** A course opened beside a list takes the place of the list. */
     private readonly getNav = injectOpeningNav();
 
-    openCourse(courseId: number): void {
-        void this.courseHelper.getAndOpenCourse(this.getNav(), courseId);
+    /** Whoever is not enrolled sees how to get in. */
+    async openCourse(courseId: number): Promise<void> {
+        const loading = this.domUtils.showModalLoading();
+        try {
+            const { course, enrolled } = await loading.orCancel(this.courseHelper.getCourse(courseId));
+            void loading.dismiss();
+            await (enrolled
+                ? this.courseHelper.openCourse(this.getNav(), course)
+                : this.getNav()?.push('CoreCoursesCoursePreviewPage', { course }));
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        } finally {
+            void loading.dismiss();
+        }
     }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, effect, inject, input, signal, untracked } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -80,7 +80,7 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreNamePipe, CoreCoursesCourseNameComponent, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
 })
-export class CoreCoursesCourseListItemComponent implements OnInit {
+export class CoreCoursesCourseListItemComponent {
     readonly course = input.required<CoreCoursesCatalogueCourse>();
     /** Whether the row says which category the course is in. */
     readonly showCategory = input(true);
@@ -97,8 +97,17 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
     );
     private readonly getNav = injectOpeningNav();
 
-    ngOnInit(): Promise<void> {
-        return this.load();
+    constructor() {
+        // Another record of the course comes when the list is read anew.
+        effect(() => {
+            this.course();
+            untracked(() => void this.load());
+        });
+        this.screen.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ added, removed }) => {
+            if ([...added, ...removed].includes(this.course().id)) {
+                void this.load();
+            }
+        });
     }
 
     @CoreReads()
@@ -106,6 +115,7 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
         try {
             await this.courses.getUserCourse(this.course().id);
             this.isEnrolled.set(true);
+            this.enrollment.set([]);
         } catch {
             this.isEnrolled.set(false);
             const badges = (this.course().enrollmentmethods ?? []).flatMap((method) => BADGES[method] ?? []);
