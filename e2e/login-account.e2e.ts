@@ -6,6 +6,7 @@ import {
     expect,
     expectNames,
     fillIn,
+    launchWithToken,
     leaveAccount,
     logInAs,
     openTab,
@@ -160,6 +161,17 @@ test('after the end of a session the user goes on where they were', async ({ app
     await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
     await app.getByRole('button', { name: 'Back' }).click();
     await expect(app.getByText('My courses')).toBeVisible();
+});
+
+test('the site’s login code takes the place of the password when a session has ended', async ({ app, site }) => {
+    await logInAs(app, site);
+    site.control.expireTokens('student');
+    await app.reload();
+    await expect(screen(app, 'login-reconnect')).toBeVisible();
+    await launchWithToken(app, site);
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await courseButton(app).click();
+    await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
 });
 
 test('an account goes with its site to another address, without a login as long as its session lasts', async ({ app, site }) => {

@@ -195,14 +195,12 @@ export class BrelvoMobileApp {
         events.on(CoreEventsProvider.SESSION_EXPIRED, (data) => void this.loginHelper.sessionExpired(data));
         events.on(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) => this.loginHelper.passwordChangeForced(data.siteId));
         events.on(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) => this.loginHelper.sitePolicyNotAgreed(data.siteId));
-        events.on(
-            CoreEventsProvider.USER_NOT_FULLY_SETUP,
-            (data) => void this.loginHelper.openInAppForEdit(data.siteId, '/user/edit.php', 'core.usernotfullysetup'),
-        );
+        events.on(CoreEventsProvider.USER_NOT_FULLY_SETUP, (data) => void this.loginHelper.profileNotComplete(data.siteId));
 
         const returned = (): void => {
             this.loginHelper.waitingForBrowser = false;
             this.loginHelper.checkLogout();
+            this.loginHelper.checkProfile();
         };
         events.on(CoreEventsProvider.IAB_EXIT, returned);
         platform.resume.subscribe(returned);

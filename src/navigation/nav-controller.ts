@@ -30,6 +30,8 @@ export interface NavView {
     /** Puts these pages on the stack; pages already there are kept alive. */
     show(change: NavChange): Promise<boolean>;
     instanceOf(page: NavPage): CorePageHooks | undefined;
+    /** Hands other parameters to a page that stays. */
+    update(page: NavPage): void;
     isVisible(): boolean;
 }
 
@@ -138,6 +140,12 @@ export class NavController {
                     this.change({ removeStart: index + 1, removeCount: pages.length - 1 - index, options }))
             );
         });
+    }
+
+    /** Gives a page on the stack other parameters; what is not among them stays. */
+    update(page: NavPage, params: NavParams): void {
+        Object.assign(page.params, params);
+        this.view.update(page);
     }
 
     popToRoot(options: NavOptions = {}): Promise<boolean> {

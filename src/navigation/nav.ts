@@ -102,6 +102,10 @@ export class CoreNavComponent implements NavView, OnDestroy {
         return this.pageHost.instanceOf(this.elements.get(page));
     }
 
+    update(page: NavPage): void {
+        this.pageHost.setInputs(this.elements.get(page), page.params);
+    }
+
     isVisible(): boolean {
         return this.host.isConnected && this.host.getClientRects().length > 0;
     }

@@ -54,15 +54,7 @@ export class CorePageHost {
             elementInjector: injector,
         });
         const element: HTMLElement = page.location.nativeElement;
-        const inputs = reflectComponentType(component)?.inputs ?? [];
-
-        // Parameters come from links too, so a name that the page does not know is left out.
-        for (const input of inputs) {
-            if (params[input.templateName] !== undefined) {
-                page.setInput(input.templateName, params[input.templateName]);
-            }
-        }
-
+        setInputs(page, params);
         element.classList.add(...cssClasses);
         for (const name of lifecycleEvents) {
             element.addEventListener(name, (event) => {
@@ -89,6 +81,13 @@ export class CorePageHost {
         return element;
     }
 
+    setInputs(element: HTMLElement | undefined, params: Record<string, unknown>): void {
+        const page = element && this.pages.get(element);
+        if (page) {
+            setInputs(page, params);
+        }
+    }
+
     detach(element: HTMLElement): void {
         this.pages.get(element)?.destroy();
         this.pages.delete(element);
@@ -111,6 +110,15 @@ export class CorePageHost {
         } catch (error) {
             // There is a way back from it all the same.
             this.environmentInjector.get(ErrorHandler).handleError(error);
+        }
+    }
+}
+
+/** Parameters come from links too, so a name that the page does not know is left out. */
+function setInputs(page: ComponentRef<unknown>, params: Record<string, unknown>): void {
+    for (const { templateName } of reflectComponentType(page.componentType)?.inputs ?? []) {
+        if (params[templateName] !== undefined) {
+            page.setInput(templateName, params[templateName]);
         }
     }
 }

@@ -89,6 +89,8 @@ export interface CoreEventsData {
     password_change_forced: CoreEventSiteData;
     user_not_fully_setup: CoreEventSiteData;
     site_policy_not_agreed: CoreEventSiteData;
+    /** The user has done what the site had asked for before it tells anything. */
+    user_admitted: CoreEventSiteData;
     login: CoreEventSiteData;
     logout: CoreEventSiteData;
     language_changed: string;
@@ -152,6 +154,7 @@ export class CoreEventsProvider {
     static readonly PASSWORD_CHANGE_FORCED = 'password_change_forced';
     static readonly USER_NOT_FULLY_SETUP = 'user_not_fully_setup';
     static readonly SITE_POLICY_NOT_AGREED = 'site_policy_not_agreed';
+    static readonly USER_ADMITTED = 'user_admitted';
     static readonly LOGIN = 'login';
     static readonly LOGOUT = 'logout';
     static readonly LANGUAGE_CHANGED = 'language_changed';

@@ -35,6 +35,8 @@ export class TestStack implements NavView {
         return this.hooks[name];
     }
 
+    update(): void {}
+
     isVisible(): boolean {
         return true;
     }

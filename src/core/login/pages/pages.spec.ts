@@ -8,6 +8,7 @@ import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
 import type { CoreSitePublicConfig } from '@providers/site';
@@ -349,10 +350,12 @@ describe('Login pages', () => {
             ageVerificationForm: { setValue(values: object): void };
         }
 
+        const urlToOpen = 'https://school.example/course/view.php?id=7';
+
         async function open(): Promise<Members<CoreLoginEmailSignupPage, Seen>> {
             vi.spyOn(TestBed.inject(CoreUtilsProvider), 'getCountryListSorted').mockResolvedValue([]);
             await stack.controller.setPages([{ name: 'CoreLoginCredentialsPage' }, { name: 'CoreLoginEmailSignupPage' }]);
-            const fixture = create(CoreLoginEmailSignupPage, { siteUrl: school.url });
+            const fixture = create(CoreLoginEmailSignupPage, { siteUrl: school.url, urlToOpen });
             const page = fixture.componentInstance as unknown as Members<CoreLoginEmailSignupPage, Seen>;
             await vi.waitUntil(page.settingsLoaded);
 
@@ -418,6 +421,9 @@ describe('Login pages', () => {
                     redirect: expect.stringContaining('/launch.php?service='),
                 },
             ]);
+            // What the new user was invited to opens when the e-mail leads back.
+            const launch = await TestBed.inject(CoreConfigProvider).get<string>(CoreConstants.LOGIN_LAUNCH_DATA);
+            expect(JSON.parse(launch)).toMatchObject({ pageParams: { url: urlToOpen } });
             expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('This username already exists');
             expect(stack.top?.name).toBe('CoreLoginEmailSignupPage');
         });

@@ -67,8 +67,14 @@ describe('CoreLoginHelperProvider', () => {
         it('gives every page of the login area a sensible way back', async () => {
             await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a' });
             expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
+            // Another link to the site leaves what is typed there; the password of another site must not go to this one.
+            const form = stack.top;
+            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a', urlToOpen: 'a/x' });
+            expect(stack.top).toBe(form);
+            expect(form?.params).toEqual({ siteUrl: 'a', urlToOpen: 'a/x' });
             await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'b' });
-            expect(stack.top?.params).toEqual({ siteUrl: 'a' });
+            expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
+            expect(stack.top?.params).toEqual({ siteUrl: 'b' });
 
             await logIn(school.url);
             await helper.goToNoSitePage(undefined, 'CoreLoginSitePage');

@@ -18,7 +18,7 @@ import { CoreUrl } from '@singletons/url';
 
 import type { CoreFixedSite } from '../../../config/types';
 import { CoreLoginErrors } from './login-errors';
-import { CoreLoginNavigation, OPEN_COURSE, OPEN_LINK } from './navigation';
+import { CoreLoginNavigation, OPEN_COURSE, OPEN_LINK, toLinkPage } from './navigation';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn, CoreLoginSSOData } from './sign-on';
 import * as settings from './site-settings';
@@ -140,6 +140,20 @@ export class CoreLoginHelperProvider {
         this.session.sitePolicyNotAgreed(siteId);
     }
 
+    profileNotComplete(siteId: string): Promise<void> {
+        return this.session.profileNotComplete(siteId);
+    }
+
+    /** Leads on whoever has done what the site wanted before it tells anything. */
+    goOn(): Promise<void> {
+        return this.session.goOn();
+    }
+
+    /** Completes when the current site wants nothing of its user first, as far as it has said. Never fails. */
+    whenAdmitted(): Promise<void> {
+        return this.session.whenAdmitted();
+    }
+
     getSitePolicy(siteId?: string): Promise<string> {
         return this.session.getSitePolicy(siteId);
     }
@@ -155,6 +169,11 @@ export class CoreLoginHelperProvider {
     /** Logs an account out whose user went to log in again with a browser and came back without. */
     checkLogout(): void {
         this.session.checkLogout();
+    }
+
+    /** Leads on whoever comes back from filling in a profile that the site found incomplete. */
+    checkProfile(): void {
+        this.session.checkProfile();
     }
 
     /** Whether the current account must log in again; if so, the user is asked to. */
@@ -177,8 +196,15 @@ export class CoreLoginHelperProvider {
         return this.signOn.shouldShowSSOConfirm(code);
     }
 
-    confirmAndOpenBrowserForSSOLogin(siteUrl: string, code: number, service?: string, launchUrl?: string): Promise<void> {
-        return this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, launchUrl);
+    /** @param urlToOpen A link of the site to open once the user is in. */
+    confirmAndOpenBrowserForSSOLogin(
+        siteUrl: string,
+        code: number,
+        service?: string,
+        launchUrl?: string,
+        urlToOpen?: string,
+    ): Promise<void> {
+        return this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, launchUrl, ...toLinkPage(urlToOpen));
     }
 
     openBrowserForSSOLogin(

@@ -28,6 +28,11 @@ export const OPEN_COURSE = pageNamed('open_course');
 /** The same for the `url` in the parameters, which opens where links to it lead. */
 export const OPEN_LINK = pageNamed('open_link');
 
+/** The page to name, with its parameters, for a login that leads to a link, if there is one. */
+export function toLinkPage(url: string | undefined): [page?: string, params?: NavParams] {
+    return url ? [OPEN_LINK, { url }] : [];
+}
+
 /** Whether the user has written something on what is on screen. */
 function hasTypedText(): boolean {
     return [...document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable="true"]')].some(
@@ -78,8 +83,12 @@ export class CoreLoginNavigation {
     }
 
     async goToNoSitePage(nav = this.app.getRootNavController(), page: CorePage, params: NavParams = {}): Promise<void> {
-        const current = nav.active()?.name;
-        if (page === current) {
+        const active = nav.active();
+        const current = active?.name;
+        if (active && page === current && active.params['siteUrl'] === params['siteUrl']) {
+            // What is typed there stays.
+            nav.update(active, params);
+
             return;
         }
         if (page === 'CoreLoginSitesPage') {
@@ -105,7 +114,7 @@ export class CoreLoginNavigation {
         url?: string,
     ): Promise<void> {
         const menu = this.findMainMenu(nav);
-        if (!menu || url) {
+        if (!menu || url || page === OPEN_LINK) {
             return this.openMainMenu(nav, page, params, options, url);
         }
 

@@ -8,7 +8,8 @@ import { CoreSiteCheckResult, CoreSitesProvider, NOT_ENCRYPTED } from '@provider
 import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
-import { promiseWorks } from '@providers/utils/promises';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginSignOn } from './sign-on';
@@ -16,6 +17,8 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 
 /** How long a warning of the site check stays, in milliseconds. */
 const WARNING_TIME = 4000;
+/** For how many milliseconds a silent site keeps people from where they want to go. */
+const ANSWER_PATIENCE = 5000;
 
 interface AgreeResponse {
     status: boolean;
@@ -41,6 +44,7 @@ export class CoreLoginSession {
     private readonly translate = inject(TranslateService);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly signOn = inject(CoreLoginSignOn);
+    private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
     private isSSOConfirmShown = false;
@@ -48,6 +52,16 @@ export class CoreLoginSession {
     /** When the user was last led on at the new address of a site. */
     private ledOnAt = -Infinity;
     private isOpenEditAlertShown = false;
+    /** Ends when the user has done what the site wants before it tells anything. */
+    private demand?: PromiseWithResolvers<void>;
+    private isProfileOpen = false;
+
+    constructor() {
+        this.events.on(CoreEventsProvider.LOGOUT, () => {
+            this.demand = undefined;
+            this.isProfileOpen = false;
+        });
+    }
 
     async sessionExpired(data: CoreEventSessionExpiredData): Promise<void> {
         const site = this.sites.getCurrentSite();
@@ -115,14 +129,57 @@ export class CoreLoginSession {
 
     passwordChangeForced(siteId?: string): void {
         if (this.sites.isCurrentSite(siteId)) {
+            this.demand ??= Promise.withResolvers();
             void this.show('CoreLoginChangePasswordPage', { siteId });
+        }
+    }
+
+    async profileNotComplete(siteId: string): Promise<void> {
+        if (this.sites.isCurrentSite(siteId)) {
+            this.demand ??= Promise.withResolvers();
+            await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
+            this.isProfileOpen ||= this.waitingForBrowser;
         }
     }
 
     sitePolicyNotAgreed(siteId = this.sites.getCurrentSiteId()): void {
         if (this.sites.isCurrentSite(siteId) && this.sites.wsAvailableInCurrentSite('core_user_agree_site_policy')) {
+            this.demand ??= Promise.withResolvers();
             void this.show('CoreLoginSitePolicyPage', { siteId });
         }
+    }
+
+    /** Whoever comes back from the site's page of their profile has filled it in, or is asked again. */
+    checkProfile(): void {
+        if (this.isProfileOpen) {
+            this.isProfileOpen = false;
+            void this.goOn();
+        }
+    }
+
+    /** Leads on whoever has done what the site wanted, and asks it again for all that it has refused until then. */
+    async goOn(): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        await this.sites
+            .getCurrentSite()
+            ?.invalidateWsCache()
+            .catch(() => undefined);
+        // Features that asked the site before count as switched off until it is heard of again.
+        void this.sites.updateSiteInfo(siteId).catch(() => undefined);
+        this.events.trigger(CoreEventsProvider.USER_ADMITTED, {}, siteId);
+        const { demand } = this;
+        this.demand = undefined;
+        await this.navigation.goToSiteInitialPage();
+        demand?.resolve();
+    }
+
+    /** Completes when the current site wants nothing of its user first, as far as it has said. Never fails. */
+    async whenAdmitted(): Promise<void> {
+        do {
+            await this.demand?.promise;
+            // The first thing that a site is asked after a login.
+            await promiseWorks(timeoutPromise(this.sitePlugins.waitFetchPlugins(), ANSWER_PATIENCE));
+        } while (this.demand);
     }
 
     /** The address of the policy. Fails with nothing when there is none. */

@@ -87,7 +87,14 @@ export class CoreLoginSignOn {
         return !this.isSSOEmbeddedBrowser(code) && (!skipssoconfirmation || skipssoconfirmation === 'false');
     }
 
-    async confirmAndOpenBrowserForSSOLogin(siteUrl: string, code: number, service?: string, launchUrl?: string): Promise<void> {
+    async confirmAndOpenBrowserForSSOLogin(
+        siteUrl: string,
+        code: number,
+        service?: string,
+        launchUrl?: string,
+        pageName?: string,
+        pageParams?: Record<string, unknown>,
+    ): Promise<void> {
         if (this.shouldShowSSOConfirm(code)) {
             try {
                 await this.domUtils.showConfirm(this.translate.instant('core.login.logininsiterequired'));
@@ -95,7 +102,7 @@ export class CoreLoginSignOn {
                 return;
             }
         }
-        await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl);
+        await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, pageParams);
     }
 
     async openBrowserForSSOLogin(

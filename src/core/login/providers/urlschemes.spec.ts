@@ -103,6 +103,23 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect(sites.getCurrentSiteId()).toBe(teacher);
     });
 
+    it('leads on whoever renews the session of the open account with a code', async () => {
+        const siteId = await logIn(school.url);
+        await sites.setSiteLoggedOut(siteId, true);
+        await handle(`${school.url}?token=${await getToken('student')}`);
+        expect(sites.getCurrentSite()?.isLoggedOut()).toBe(false);
+        expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+    });
+
+    it('keeps what it is to open until the user is in, also through a browser', async () => {
+        const link = `${school.url}/course/view.php?id=2`;
+        await handle(`${school.url}?redirect=${encodeURIComponent('/course/view.php?id=2')}`);
+        expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: link });
+        loginHelper.isSSOLoginNeeded.mockReturnValueOnce(true);
+        await handle(`${school.url}?redirect=${encodeURIComponent(link)}`);
+        expect(loginHelper.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toBe(link);
+    });
+
     it('leads to a site that is not stored, from another one only with the user’s yes', async () => {
         const college = await startDemoSite({ port: 0, quiet: true });
         const id = await logIn(college.url);

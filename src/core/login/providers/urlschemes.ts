@@ -115,7 +115,13 @@ export class CoreCustomURLSchemesProvider {
             return read;
         });
         await this.actOn(data, async () => {
+            const token = this.sites.getCurrentSite()?.getToken();
             const siteId = await this.createSiteIfNeeded(data);
+            if (siteId && this.sites.isCurrentSite(siteId) && this.sites.getCurrentSite()?.getToken() !== token) {
+                // Its session may have ended, and then the app still asks for the password.
+                await this.sites.login(siteId);
+                await this.loginHelper.goToSiteInitialPage();
+            }
             const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
             if (!siteIds.length) {
                 return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
@@ -233,7 +239,7 @@ export class CoreCustomURLSchemesProvider {
         const params = {
             siteUrl: check.siteUrl,
             username: data.username,
-            urlToOpen: data.redirect,
+            urlToOpen: data.redirect && this.toLink(data.redirect, check.siteUrl),
             siteConfig: check.config,
         };
 
@@ -261,6 +267,7 @@ export class CoreCustomURLSchemesProvider {
                 check.code,
                 check.service,
                 check.config?.launchurl,
+                params.urlToOpen,
             );
         } else {
             await this.loginHelper.goToNoSitePage(undefined, page, params);
@@ -351,11 +358,14 @@ export class CoreCustomURLSchemesProvider {
 
     private async openRedirect({ redirect = '', username }: CoreCustomURLData, siteId: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        const link = this.urlUtils.isAbsoluteURL(redirect) ? redirect : `${site.getURL()}/${redirect.replace(/^\//, '')}`;
 
-        if (!(await this.linksHelper.handleLink(link, username))) {
+        if (!(await this.linksHelper.handleLink(this.toLink(redirect, site.getURL()), username))) {
             void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
         }
+    }
+
+    private toLink(redirect: string, siteUrl: string): string {
+        return this.urlUtils.isAbsoluteURL(redirect) ? redirect : `${siteUrl}/${redirect.replace(/^\//, '')}`;
     }
 
     /** Takes the user name off an address such as "student@https://school.example". */

@@ -31,6 +31,8 @@ export class CoreSitePluginsLoader {
     private readonly styles = inject(CoreSitePluginsStyles);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** The handlers that take part, and stay when the plug-ins of the account are loaded once more. */
+    private readonly registered = new Set<string>();
 
     /** Completes when all have ended; fails if one did. Each one's own promise can be asked for as soon as this returns. */
     loadSitePlugins(plugins: CoreSitePluginsPlugin[]): Promise<void> {
@@ -112,6 +114,9 @@ export class CoreSitePluginsLoader {
     ): Promise<void> {
         const siteId = this.sites.getCurrentSiteId();
         const name = this.sitePlugins.getHandlerUniqueName(plugin, handlerName);
+        if (this.registered.has(name)) {
+            return;
+        }
         const styles = this.styles
             .download(name, handlerSchema, siteId)
             .catch((error) => void this.logger.error('Error getting styles for plugin', handlerName, error));
@@ -127,7 +132,9 @@ export class CoreSitePluginsLoader {
                 this.styles.load(name, sheet, siteId);
             }
             const record = { plugin, handlerName, handlerSchema, initResult };
-            await this.registration.register(name, record, (method) => this.executeMethodAndJS(plugin, method));
+            if (await this.registration.register(name, record, (method) => this.executeMethodAndJS(plugin, method))) {
+                this.registered.add(name);
+            }
         } catch (error) {
             const reason = this.textUtils.getErrorMessageFromError(error) ?? '';
             throw new Error(`Error executing init method ${handlerSchema.init ?? ''}: ${reason}`);

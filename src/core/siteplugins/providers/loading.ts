@@ -29,6 +29,14 @@ export class CoreSitePluginsLoading {
         });
     }
 
+    /** Notes that the site is being asked once more. */
+    expectAnswer(): void {
+        if (this.arePluginsFetched) {
+            this.arePluginsFetched = false;
+            this.pluginsFetched = Promise.withResolvers();
+        }
+    }
+
     registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
         this.sitePluginPromises.set(component, promise);
     }

@@ -30,6 +30,11 @@ export class CoreSitePluginsHelperProvider {
 
     constructor() {
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => void this.loadPluginsOf(siteId));
+        this.events.on(CoreEventsProvider.USER_ADMITTED, ({ siteId }) => {
+            // It has refused to say, or its plug-ins could not begin.
+            this.loading.expectAnswer();
+            void this.loadPluginsOf(siteId);
+        });
         this.events.on(CoreEventsProvider.LOGOUT, () => {
             this.login = undefined;
             if (this.loading.hasSitePluginsLoaded) {

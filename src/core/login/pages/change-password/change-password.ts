@@ -50,7 +50,7 @@ export class CoreLoginChangePasswordPage {
     }
 
     login(): void {
-        void this.loginHelper.goToSiteInitialPage();
+        void this.loginHelper.goOn();
         this.changingPassword.set(false);
     }
 

@@ -36,6 +36,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { toLinkPage } from '../../providers/navigation';
 import { CoreLoginQR } from '../../providers/qr-login';
 
 const WARNING_TIME = 4000;
@@ -202,11 +203,12 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     }
 
     protected signup(): void {
-        void this.nav.push('CoreLoginEmailSignupPage', { siteUrl: this.checkedUrl() });
+        void this.nav.push('CoreLoginEmailSignupPage', { siteUrl: this.checkedUrl(), urlToOpen: this.urlToOpen() });
     }
 
     protected async oauthClicked(provider: CoreSiteIdentityProvider): Promise<void> {
-        if (!(await this.loginHelper.openBrowserForOAuthLogin(this.checkedUrl(), provider, this.config()?.launchurl))) {
+        const place = toLinkPage(this.urlToOpen());
+        if (!(await this.loginHelper.openBrowserForOAuthLogin(this.checkedUrl(), provider, this.config()?.launchurl, ...place))) {
             void this.domUtils.showErrorModal('core.unexpectederror', true);
         }
     }
@@ -253,6 +255,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
                     check.code,
                     check.service,
                     check.config?.launchurl,
+                    this.urlToOpen(),
                 );
             }
         } catch (error) {

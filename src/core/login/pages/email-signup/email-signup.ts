@@ -36,6 +36,7 @@ import {
     CoreLoginProfileField,
     CoreLoginSignupCategory,
 } from '../../providers/login-helper';
+import { toLinkPage } from '../../providers/navigation';
 
 interface SignupSettings {
     namefields: string[];
@@ -83,6 +84,8 @@ const METHOD = 'email';
 })
 export class CoreLoginEmailSignupPage implements OnInit {
     readonly siteUrl = input.required<string>();
+    /** A link of the site to open once the new user is in. */
+    readonly urlToOpen = input<string>();
 
     protected readonly settingsLoaded = signal(false);
     protected readonly siteConfig = signal<CoreSitePublicConfig | undefined>(undefined);
@@ -315,6 +318,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
                     this.siteUrl(),
                     this.sites.determineService(this.siteUrl()),
                     launchUrl,
+                    ...toLinkPage(this.urlToOpen()),
                 ),
             }),
             ...(settings.recaptchapublickey && { recaptcharesponse: this.captcha().recaptcharesponse }),

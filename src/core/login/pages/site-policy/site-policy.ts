@@ -87,12 +87,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
         const modal = this.domUtils.showModalLoading('core.sending', true);
         try {
             await this.loginHelper.acceptSitePolicy(this.currentSite?.getId());
-            // Until now the site has refused what was asked for.
-            await this.currentSite?.invalidateWsCache().catch(() => undefined);
             this.isDecided = true;
-            // Features that asked the site before were refused, and count as switched off until it is heard of again.
-            void this.sites.updateSiteInfo(this.sites.getCurrentSiteId()).catch(() => undefined);
-            await this.loginHelper.goToSiteInitialPage();
+            await this.loginHelper.goOn();
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptpolicy', true);
         } finally {

@@ -23,6 +23,7 @@ import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
@@ -78,6 +79,7 @@ export class CoreMainMenuPage implements OnInit {
     private readonly injector = inject(Injector);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly modals = inject(CoreModals);
@@ -208,6 +210,11 @@ export class CoreMainMenuPage implements OnInit {
     private async openUrl(): Promise<void> {
         const url = this.urlToOpen();
         if (!url) {
+            return;
+        }
+        // Until then it would be refused, and be lost.
+        await this.loginHelper.whenAdmitted();
+        if (this.screen.isGone) {
             return;
         }
         try {

@@ -1,0 +1,63 @@
+import type { BrowserContext, Locator, Page } from '@playwright/test';
+
+import { LoginType } from '../src/core/login/constants.ts';
+import { demoPassword, dialog, expect, fillIn, openTab, screen, test } from './support.ts';
+
+/** The course of an invitation that is for people who have its key. */
+const INVITATION = '/course/view.php?id=7';
+
+const launch = (app: Page, address: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
+
+/** Answers what the app asks on the way into the course. */
+async function enrol(app: Page): Promise<void> {
+    await expect(dialog(app)).toContainText('enrol');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await dialog(app).locator('input').fill('moin');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(screen(app, 'course-section')).toContainText('German for beginners');
+}
+
+/** Does on the site's own page what it wants, and comes back. */
+async function doOnSite(context: BrowserContext, open: Locator, work: (page: Page) => Promise<void>): Promise<void> {
+    const opened = context.waitForEvent('page');
+    await open.click();
+    const page = await opened;
+    await work(page);
+    await page.close();
+}
+
+test('an invitation to a course waits until the site has what it wants of a new user, and then nothing is missing', async ({
+    app,
+    context,
+    site,
+}) => {
+    site.control.installPlugins(['local_canteen']);
+    site.control.forcePolicy('halfway');
+    await launch(app, site.url + INVITATION);
+    await fillIn(app, 'halfway');
+
+    await expect(dialog(app)).toContainText('profile');
+    await doOnSite(context, dialog(app).getByRole('button', { name: 'OK' }), async (page) => {
+        await page.getByLabel('City or town').fill('Gull Point');
+        await page.getByRole('button', { name: 'Update profile' }).click();
+        await expect(page.getByText('All is filled in.')).toBeVisible();
+    });
+    await screen(app, 'login-site-policy').getByRole('button', { name: 'I have read it and agree' }).click();
+
+    await enrol(app);
+    await openTab(app, 'Canteen');
+    await openTab(app, 'Tags');
+});
+
+test('an invitation opens after a login in the browser too', async ({ app, context, site }) => {
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    await launch(app, site.url + INVITATION);
+    const opened = context.waitForEvent('page');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    const page = await opened;
+    await page.getByLabel('Username').fill('student');
+    await page.getByLabel('Password').fill(demoPassword);
+    await page.getByRole('button', { name: 'Log in' }).click();
+    await enrol(app);
+    await openTab(app, 'Home');
+});
