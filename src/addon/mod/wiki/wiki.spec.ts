@@ -14,7 +14,7 @@ import { groupByLetter } from './pages/map/letters';
 import { AddonModWikiEditLinkHandler } from './providers/link-handlers';
 import { completeLinks, readPlainPage } from './providers/page-text';
 import type { AddonModWikiSubwiki } from './providers/records';
-import { chooseSubwiki, groupSubwikis } from './providers/subwikis';
+import { type AddonModWikiSubwikiWanted, chooseSubwiki, groupSubwikis } from './providers/subwikis';
 import { AddonModWikiProvider } from './providers/wiki';
 import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from './providers/wiki-offline';
 import { AddonModWikiSyncProvider } from './providers/wiki-sync';
@@ -188,8 +188,14 @@ describe('Pages and subwikis of a wiki', () => {
         ['that of their group', [subwiki(7, 0, 0, false), subwiki(8, 2, 0, false), subwiki(0, 3, 0, true)], 2],
         ['one that exists', [subwiki(0, 2, 0, true), subwiki(9, 3, 0, true)], 1],
         ['there is only something to read', [subwiki(9, 3, 0, false), subwiki(8, 2, 0, false)], 1],
-    ])('lead people to the subwiki that concerns them: %s', (_case, subwikis, expected) => {
-        expect(chooseSubwiki(subwikis, {}, ME)).toBe(subwikis[expected]);
+        [
+            'that of everybody, which nobody has begun, if they want it',
+            [subwiki(9, 3, 0, true), subwiki(0, 0, 0, true)],
+            1,
+            { subwikiId: 0, userId: 0, groupId: 0 },
+        ],
+    ])('lead people to the subwiki that concerns them: %s', (_case, subwikis, expected, wanted?: AddonModWikiSubwikiWanted) => {
+        expect(chooseSubwiki(subwikis, wanted ?? {}, ME)).toBe(subwikis[expected]);
     });
 
     it('are offered by group', () => {

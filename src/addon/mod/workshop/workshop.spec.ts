@@ -27,6 +27,7 @@ import type {
     AddonModWorkshopForm,
     AddonModWorkshopSubmission,
     AddonModWorkshopReport,
+    AddonModWorkshopTask,
 } from './providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
@@ -551,7 +552,8 @@ describe('Workshops', () => {
         } as AddonModWorkshopData;
         expect(rowToWork({ userid: 3, reviewerof: [{ grade: 0 }, { grade: null }] }, workshop)).toMatchObject({ given: 1 });
         const access = { cansubmit: true, canmanageexamples: false } as AddonModWorkshopAccess;
-        const examples = (completed: string | null) => [{ code: 'examples', title: '', completed }];
-        expect([examples(null), examples('1')].map((tasks) => canSubmit(workshop, access, tasks))).toEqual([false, true]);
+        const isOpenAfter = (completed: unknown) =>
+            canSubmit(workshop, access, [{ code: 'examples', title: '', completed } as AddonModWorkshopTask]);
+        expect([null, '', false, '1', 1, true].map(isOpenAfter)).toEqual([false, false, false, true, true, true]);
     });
 });

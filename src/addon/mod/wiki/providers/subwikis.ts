@@ -43,14 +43,15 @@ function sort(subwikis: AddonModWikiSubwiki[]): AddonModWikiSubwiki[] {
 /** The one that is asked for, or else the one that concerns the user most: their own, or that of their group. */
 export function chooseSubwiki(
     subwikis: AddonModWikiSubwiki[],
-    { subwikiId = 0, userId = 0, groupId = 0 }: AddonModWikiSubwikiWanted,
+    { subwikiId = 0, userId, groupId }: AddonModWikiSubwikiWanted,
     currentUserId: number,
 ): AddonModWikiSubwiki | undefined {
     if (subwikiId > 0) {
         return subwikis.find(({ id }) => id === subwikiId);
     }
-    if (userId || groupId) {
-        return subwikis.find(({ userid, groupid }) => userid === userId && groupid === groupId);
+    // That of all participants is asked for by 0.
+    if (userId !== undefined || groupId !== undefined) {
+        return subwikis.find(({ userid, groupid }) => userid === (userId ?? 0) && groupid === (groupId ?? 0));
     }
     const sorted = sort(subwikis);
     const editable = sorted.filter(({ canedit }) => canedit);

@@ -43,7 +43,7 @@ export function toPoints(percent: number | string | null | undefined, most: numb
 }
 
 export function isTaskDone(tasks: AddonModWorkshopTask[], code: string): boolean {
-    return tasks.some((task) => task.code === code && String(task.completed) === '1');
+    return tasks.some((task) => task.code === code && ['1', 'true'].includes(String(task.completed)));
 }
 
 /** Whether the user takes part by handing in something. */
