@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
+import { foldLetters, toLowerCase } from '@providers/utils/text-functions';
 import { CoreWSProvider } from '@providers/ws';
 
 import { CoreDemoSite } from '../../config/types';
@@ -13,10 +14,10 @@ export class CoreSiteFinder {
 
     /** Searches the edition's own sites, and its site directory when it has one. */
     async search(text: string): Promise<CoreSiteDirectoryEntry[]> {
-        const search = text.trim().toLowerCase();
+        const words = foldLetters(text.trim());
         const { siteurl, sitedirectory } = CoreConfigConstants;
         const ownSites = (Array.isArray(siteurl) ? siteurl : []).filter(({ url, name, title, alias, city }) =>
-            [url, name, title, alias, city].some((value) => value?.toLowerCase().includes(search)),
+            [url, name, title, alias, city].some((value) => value && foldLetters(value).includes(words)),
         );
         if (!sitedirectory) {
             return ownSites;
@@ -24,7 +25,7 @@ export class CoreSiteFinder {
 
         const response = await this.ws.sendHTTPRequest<CoreSiteDirectoryEntry[] | null>(sitedirectory, {
             method: 'get',
-            params: { search },
+            params: { search: toLowerCase(text.trim()) },
         });
 
         return [...ownSites, ...(Array.isArray(response.body) ? response.body : [])];

@@ -12,6 +12,21 @@ export function escapeForRegex(text: string): string {
     return text.replace(/[-/\\^$*+?.()|[\]{}]/g, '\\$&');
 }
 
+/** A text in lower case. By itself, "İ" leaves a dot of its own beside that of the "i", which no other text has. */
+export const toLowerCase = (text: string): string => text.toLowerCase().replaceAll('i\u0307', 'i');
+
+/**
+ * What remains of a text when case and accents do not count. Searches on the device compare both sides so. Signs that make another letter
+ * or vowel in their script stay.
+ */
+export function foldLetters(text: string): string {
+    return text
+        .toLowerCase()
+        .normalize('NFD')
+        .replace(/\p{Script=Inherited}/gu, '')
+        .replaceAll('ı', 'i');
+}
+
 /** Decodes what can be decoded; a text with a broken escape comes back as it is. */
 export function decodeUriPart(text: string): string {
     try {

@@ -1,6 +1,7 @@
 import { signal } from '@angular/core';
 
 import { CoreTextUtils } from '@providers/utils/text';
+import { foldLetters } from '@providers/utils/text-functions';
 
 import type { CoreCoursesFilterComponent } from '../components/filter/filter';
 import type { CoreCoursesUserCourse } from '../providers/records';
@@ -32,11 +33,11 @@ export class CoreCoursesNameFilter {
     }
 
     apply(courses: CoreCoursesUserCourse[]): CoreCoursesUserCourse[] {
-        const text = this.text().trim().toLowerCase();
+        const text = foldLetters(this.text().trim());
         const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
 
         return text
-            ? courses.filter((course) => CoreTextUtils.instance.readName(course[field]).toLowerCase().includes(text))
+            ? courses.filter((course) => foldLetters(CoreTextUtils.instance.readName(course[field])).includes(text))
             : courses;
     }
 }

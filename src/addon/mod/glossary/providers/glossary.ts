@@ -6,6 +6,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { readPages } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { foldLetters } from '@providers/utils/text-functions';
 import { CoreWSError } from '@providers/ws';
 
 import { ALL_CATEGORIES, BROWSE_BY_LETTER, type AddonModGlossaryListedEntry } from './browse-modes';
@@ -212,7 +213,7 @@ export class AddonModGlossaryProvider {
 
     /** What a text says, for searching in it. */
     getWords(html: string): string {
-        return this.textUtils.toLine(html).toLocaleLowerCase();
+        return foldLetters(this.textUtils.toLine(html));
     }
 
     /** An entry as lists show it. */

@@ -34,6 +34,7 @@ import { CoreSiteCheckResult, CoreSiteLoginError, CoreSitesProvider } from '@pro
 import type { CoreCustomURLSchemesHandleError } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { foldLetters } from '@providers/utils/text-functions';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isCustomURL } from '@singletons/custom-url';
@@ -86,10 +87,10 @@ export class CoreLoginSitePage implements OnInit {
     protected readonly fixedSites = signal<CoreLoginSiteInfoExtended[]>([]);
     protected readonly filter = signal('');
     protected readonly filteredSites = computed(() => {
-        const filter = this.filter().trim().toLowerCase();
+        const filter = foldLetters(this.filter().trim());
 
         return this.fixedSites().filter(({ title, noProtocolUrl, location }) =>
-            [title, noProtocolUrl, location].some((text) => text.toLowerCase().includes(filter)),
+            [title, noProtocolUrl, location].some((text) => foldLetters(text).includes(filter)),
         );
     });
     protected readonly sites = signal<CoreLoginSiteInfoExtended[]>([]);

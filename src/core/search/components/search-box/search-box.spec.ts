@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { provideTesting } from '@testing/providers';
 
+import { CoreSearchHistoryProvider } from '../../providers/search-history';
 import { CoreSearchBoxComponent } from './search-box';
 
 describe('A search', () => {
@@ -13,9 +14,12 @@ describe('A search', () => {
         ['abc', true],
         ['Smith ', true],
         ['ab ', false],
-    ])('for "%s" is made: %s', async (text, isMade) => {
+        ['İzmir', true, 'izmir'],
+    ])('for "%s" is made: %s', async (text, isMade, kept = text.trim().toLowerCase()) => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const remember = vi.spyOn(TestBed.inject(CoreSearchHistoryProvider), 'insertOrUpdateSearchText').mockResolvedValue();
         const fixture = TestBed.createComponent(CoreSearchBoxComponent);
+        fixture.componentRef.setInput('searchArea', 'area');
         const searched: string[] = [];
         fixture.componentInstance.onSubmit.subscribe((found) => searched.push(found));
         fixture.autoDetectChanges();
@@ -25,5 +29,6 @@ describe('A search', () => {
         root.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }));
 
         expect(searched).toEqual(isMade ? [text.trim()] : []);
+        expect(remember.mock.calls.map(([, remembered]) => remembered)).toEqual(isMade ? [kept] : []);
     });
 });

@@ -19,6 +19,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { toLowerCase } from '@providers/utils/text-functions';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
@@ -125,7 +126,7 @@ export class CoreSearchBoxComponent implements OnInit {
 
     private async saveSearchToHistory(text: string): Promise<void> {
         await this.searchHistory
-            .insertOrUpdateSearchText(this.searchArea()!, text.toLowerCase(), this.siteId)
+            .insertOrUpdateSearchText(this.searchArea()!, toLowerCase(text), this.siteId)
             .catch(() => undefined);
         await this.loadHistory();
     }
