@@ -204,14 +204,15 @@ export class CoreSiteRequests {
         return this.check(older).copy<T>(false, request.preSets.shape);
     }
 
-    /** Tells screens that show an older answer once there is another one, which they find stored. */
+    /** Tells screens that show an older answer once there is another one, which they find stored or remember. */
     private async announceLate(ongoing: OngoingRequest, shown: string | undefined, storedAt: number | undefined): Promise<void> {
         const { answer, cacheId, isRefresh, preSets } = ongoing;
         const late = (await answer.catch(() => undefined))?.toText();
         await ongoing.saved;
         const pause = isRefresh ? REFRESH_ANNOUNCEMENT_PAUSE : ANNOUNCEMENT_PAUSE;
-        const isQuiet = performance.now() - (this.announced.get(cacheId) ?? -Infinity) < pause;
-        if (late === undefined || late === shown || !preSets.saveToCache || isQuiet) {
+        // What is stored nowhere, its readers remember: taking it over never asks again.
+        const isQuiet = !!preSets.saveToCache && performance.now() - (this.announced.get(cacheId) ?? -Infinity) < pause;
+        if (late === undefined || late === shown || isQuiet) {
             return;
         }
         this.announced.set(cacheId, performance.now());

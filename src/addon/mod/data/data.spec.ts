@@ -2,6 +2,7 @@ import { countAtOnce } from '@testing/count-at-once';
 import { TestBed } from '@angular/core/testing';
 import type { AbstractControl } from '@angular/forms';
 
+import type { CorePagedList } from '@classes/paged-list';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
@@ -177,6 +178,39 @@ describe('Databases', () => {
         expect(countCalls('mod_data_update_entry')).toBe(0);
         const place = { activityId: instance! };
         expect(await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModDataProvider.COMPONENT, place)).toEqual([]);
+    });
+
+    it('show what becomes of entries far down in the list, pass none over, and begin anew for people who want that', async () => {
+        const { instance } = await tests.getModule(BOOKS);
+        const [{ id: field }] = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
+        for (let number = 1; number <= 60; number++) {
+            const data = writeSubfields(field, { '': `Book ${number}` });
+            await tests.site.control.act('student', 'mod_data_add_entry', { databaseid: instance, data });
+        }
+        const { screen } = await tests.open<AddonModDataIndexComponent>(BOOKS);
+        const { list } = screen as unknown as { list: CorePagedList<AddonModDataEntry> };
+        const loadMore = () => new Promise<void>((resolve) => void list.loadMore(resolve));
+        const all = new Set([...(await getBooks()).values()].map((entry) => entry.id));
+        await loadMore();
+        const { id } = list.entries()[30];
+        const find = () => list.entries().find((entry) => entry.id === id);
+
+        setOnline(false);
+        const removing = TestBed.inject(AddonModDataHelperProvider).showDeleteEntryModal(Number(instance), id);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        await removing;
+        await vi.waitFor(() => expect(find()?.deleted).toBe(true));
+        setOnline(true);
+        await syncNow();
+        await vi.waitFor(() => expect(find()).toBeUndefined());
+        while (list.canLoadMore()) {
+            await loadMore();
+        }
+        all.delete(id);
+        expect(new Set(list.entries().map((entry) => entry.id))).toEqual(all);
+
+        await screen.doRefresh();
+        expect(list.entries()).toHaveLength(AddonModDataProvider.PER_PAGE);
     });
 
     it('never hear of an entry that was deleted before it was sent, nor of an approval that was taken back', async () => {

@@ -5,6 +5,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import type { CorePageState } from '@navigation/page-content';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -13,6 +14,7 @@ import { TestStackModule } from '@testing/stack';
 
 import { createBrowser } from './classes/browse';
 import { AddonModGlossarySearch } from './classes/search';
+import { AddonModGlossaryIndexComponent } from './components/index/index';
 import { AddonModGlossaryModule } from './glossary.module';
 import { AddonModGlossaryEntryPage } from './pages/entry/entry';
 import {
@@ -69,6 +71,46 @@ describe('Glossaries', () => {
         // Only what was read of this one is there.
         await expect(glossaries.getEntries(glossary.id, BROWSE_BY_LETTER, 0)).rejects.toBeDefined();
         expect(await find('tide')).toEqual([]);
+    });
+
+    it('show what a slow site finds, and ask it again where only the device has answered', async () => {
+        const { element, screen, module } = await tests.open<AddonModGlossaryIndexComponent>('A glossary');
+        const add = (concept: string) =>
+            tests.site.control.act('teacher', 'mod_glossary_add_entry', {
+                glossaryid: module.instance,
+                concept,
+                definition: '<p>A plant</p>',
+                definitionformat: 1,
+            });
+        const getTitles = () => screen['rows']().map(({ title }) => title);
+        await add('Kelp');
+        vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValueOnce(true);
+        await screen['lookFor']('kelp');
+        await vi.waitFor(() => expect(getTitles()).toEqual(['Kelp']));
+
+        await add('Wrack');
+        setOnline(false);
+        await screen['lookFor']('wrack');
+        await vi.waitFor(() => expect(element.textContent).toContain('in what this device has'));
+        setOnline(true);
+        await screen['submitSearch']('wrack');
+        expect(getTitles()).toEqual(['Wrack']);
+    });
+
+    it('find on with whoever has begun: the site, or the device', async () => {
+        const { glossary, glossaries, module } = await open('Every word of the sea');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!, true);
+        const search = new AddonModGlossarySearch(glossaries, glossary.id, { cmId: module.id });
+        const [onSite, onDevice] = [search.createReader('boat'), search.createReader('boat')];
+        expect(await onSite({ page: 0, from: 0 })).toMatchObject({ canLoadMore: true, isStored: false });
+        setOnline(false);
+        await expect(onSite({ page: 1, from: 50 })).rejects.toBeDefined();
+        const first = await onDevice({ page: 0, from: 0 });
+        setOnline(true);
+        tests.site.control.forgetRequests();
+        const second = await onDevice({ page: 1, from: 50 });
+        expect(new Set([...first.entries, ...second.entries].map(({ id }) => id)).size).toBe(100);
+        expect(tests.site.control.calls()).toEqual([]);
     });
 
     it('take an entry once with its categories when the answer got lost, and open it without a connection', async () => {

@@ -130,6 +130,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         if (!this.loaded() || !module) {
             return;
         }
+        this.startOver();
         if (this.courseSectionPage && !this.moduleDelegate.displayRefresherInSingleActivity(module.modname)) {
             // Nobody else refreshes the course then.
             await this.utils.ignoreErrors(this.courseSectionPage.doRefresh());
@@ -138,6 +139,9 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         refresher?.complete();
         done?.();
     }
+
+    /** Called when people ask for all anew. Only then may a list become shorter than they have scrolled it. */
+    protected startOver(): void {}
 
     /** Loads everything anew. The arguments are for activities with work that is done offline. */
     protected async refreshContent(_sync = false, _showErrors = false): Promise<void> {

@@ -65,7 +65,7 @@ export class AddonModDataFieldsError extends CoreWSError {
 export class AddonModDataProvider {
     static readonly COMPONENT = 'bvaModData';
     static readonly PER_PAGE = 25;
-    /** An entry was approved, disapproved, deleted or restored on this device. */
+    /** An entry was edited, approved, disapproved, deleted or restored on this device. */
     static readonly ENTRY_CHANGED = 'addon_mod_data_entry_changed';
 
     readonly records = new CoreCourseActivityRecords<AddonModDataDatabase>({

@@ -1,5 +1,6 @@
 import type { CoreListPart, CoreListPlace } from '@classes/paged-list';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { foldLetters } from '@providers/utils/text-functions';
 
 import { AddonModGlossaryProvider } from '../providers/glossary';
 import type { AddonModGlossaryEntries, AddonModGlossaryEntry, AddonModGlossaryListing } from '../providers/records';
@@ -13,6 +14,9 @@ interface StoredEntry {
     all: string;
 }
 
+/** What was found, and whether the device has answered in place of the site. */
+type Answer = AddonModGlossaryEntries & { isStored?: boolean };
+
 /** Looks for words in a glossary: on the site, or in what the device has of it if that cannot be asked. */
 export class AddonModGlossarySearch {
     private stored?: Promise<StoredEntry[]>;
@@ -24,15 +28,22 @@ export class AddonModGlossarySearch {
     ) {}
 
     /** What a list of found entries reads: first those whose concept has the words, then those that use them to explain it. */
-    createReader(query: string): (place: CoreListPlace) => Promise<CoreListPart<AddonModGlossaryEntry>> {
+    createReader(query: string): (place: CoreListPlace) => Promise<CoreListPart<AddonModGlossaryEntry> & { isStored: boolean }> {
         const start = { fullsearch: 0, page: 0 };
         let next: typeof start | undefined = start;
+        /** Whoever has begun the list goes on with it: the other one counts other words. */
+        let isStored = false;
 
         return async ({ page }) => {
             const found = new Map<number, AddonModGlossaryEntry>();
             let place = page ? next : start;
+            let isAnyStored = page > 0 && isStored;
             while (place && found.size < LIMIT_ENTRIES) {
-                const { entries, count } = await this.find(query, place.fullsearch, place.page);
+                const answer: Answer = await (isAnyStored
+                    ? this.findStored(query, place.fullsearch, place.page)
+                    : this.find(query, place.fullsearch, place.page, !page));
+                const { entries, count } = answer;
+                isAnyStored ||= !!answer.isStored;
                 entries.forEach((entry) => found.set(entry.id, found.get(entry.id) ?? entry));
                 if ((place.page + 1) * LIMIT_ENTRIES < Number(count)) {
                     place = { ...place, page: place.page + 1 };
@@ -41,12 +52,13 @@ export class AddonModGlossarySearch {
                 }
             }
             next = place;
+            isStored = isAnyStored;
 
-            return { entries: [...found.values()], canLoadMore: !!place };
+            return { entries: [...found.values()], canLoadMore: !!place, isStored };
         };
     }
 
-    private find(query: string, fullsearch: number, page: number): Promise<AddonModGlossaryEntries> {
+    private find(query: string, fullsearch: number, page: number, mayBeStored: boolean): Promise<Answer> {
         const listing: AddonModGlossaryListing = {
             method: 'mod_glossary_get_entries_by_search',
             params: { query, fullsearch, order: 'CONCEPT', sort: 'ASC' },
@@ -56,19 +68,19 @@ export class AddonModGlossarySearch {
             ...this.options,
             // Nobody comes back to each beginning of a word.
             saveToCache: false,
-            standIn: () => this.findStored(query, !!fullsearch, page),
+            ...(mayBeStored && { standIn: () => this.findStored(query, fullsearch, page) }),
         });
     }
 
-    private async findStored(query: string, isFull: boolean, page: number): Promise<AddonModGlossaryEntries> {
+    private async findStored(query: string, fullsearch: number, page: number): Promise<Answer> {
         this.stored ??= this.readStored();
-        const words = query.toLocaleLowerCase().split(/\s+/);
+        const words = foldLetters(query).split(/\s+/);
         const found = (await this.stored).filter(({ concept, all }) =>
-            words.every((word) => (isFull ? all : concept).includes(word)),
+            words.every((word) => (fullsearch ? all : concept).includes(word)),
         );
         const entries = found.slice(page * LIMIT_ENTRIES, (page + 1) * LIMIT_ENTRIES).map(({ entry }) => entry);
 
-        return { entries, count: found.length };
+        return { entries, count: found.length, isStored: true };
     }
 
     private async readStored(): Promise<StoredEntry[]> {

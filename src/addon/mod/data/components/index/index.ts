@@ -22,6 +22,7 @@ import { toParts } from '@providers/utils/promises';
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
 import { AddonModDataProvider } from '../../providers/data';
 import { AddonModDataHelperProvider } from '../../providers/data-helper';
+import { AddonModDataOfflineProvider } from '../../providers/data-offline';
 import { AddonModDataSyncProvider } from '../../providers/data-sync';
 import type {
     AddonModDataAccessInfo,
@@ -63,6 +64,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModDataHelperProvider);
     private readonly modals = inject(CoreModals);
+    private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly templates = inject(AddonModDataTemplates);
     protected readonly records = this.databases.records;
     protected readonly offlineWork = inject(AddonModDataSyncProvider);
@@ -116,9 +118,21 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
         this.groupId.set(this.group() ?? 0);
+        const isThis = (id: unknown) => Number(id) === Number(this.module()?.instance);
         this.screen.on(
             AddonModDataProvider.ENTRY_CHANGED,
-            ({ dataId }) => Number(dataId) === Number(this.module()?.instance) && void this.loadContent(),
+            ({ dataId, entryId, deleted }) => {
+                if (isThis(dataId)) {
+                    void this.showChange(entryId, deleted);
+                    void this.loadContent();
+                }
+            },
+            siteId,
+        );
+        this.screen.on(
+            AddonModDataSyncProvider.AUTO_SYNCED,
+            ({ activityId, entryId, deleted, warnings }) =>
+                isThis(activityId) && void this.showChange(entryId, deleted && !warnings.length),
             siteId,
         );
         followRatings(
@@ -152,6 +166,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         if (groupId === this.groupId()) {
             this.access.set(access);
         }
+    }
+
+    protected override startOver(): void {
+        this.list.startOver();
     }
 
     protected override getOpening({ timeavailablefrom }: AddonModDataDatabase): number | undefined {
@@ -232,6 +250,24 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         // Whoever chose another list meanwhile waits for that one.
         if (wanted === this.wantedList) {
             this.isListing.set(false);
+        }
+    }
+
+    /** Wherever in the list the entry stands: only its beginning is read anew. */
+    private async showChange(id: number, isDeleted = false): Promise<void> {
+        const isIt = (entry: AddonModDataEntry) => entry.id === id;
+        if (!this.list.entries().some(isIt)) {
+            return;
+        }
+        // One whose deletion waits is still there.
+        if (isDeleted && !(await this.offline.getEntryActions(this.database.id, id, this.siteId)).length) {
+            this.list.remove(isIt);
+
+            return;
+        }
+        const changed = await this.utils.ignoreErrors(this.helper.fetchEntry(this.database, this.fields(), id, this.siteId));
+        if (changed) {
+            this.list.entries.update((entries) => entries.map((entry) => (isIt(entry) ? changed.entry : entry)));
         }
     }
 

@@ -24,6 +24,7 @@ import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -78,6 +79,7 @@ export class AddonModDataEditPage implements OnInit {
     private readonly databases = inject(AddonModDataProvider);
     private readonly delegate = inject(AddonModDataFieldsDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModDataHelperProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -344,8 +346,12 @@ export class AddonModDataEditPage implements OnInit {
     private async submit(
         ...args: Parameters<AddonModDataSyncProvider['outbox']['submit']>
     ): ReturnType<AddonModDataSyncProvider['outbox']['submit']> {
+        const [{ dataid: dataId, entryid: entryId }] = args;
         try {
-            return await this.sync.outbox.submit(...args);
+            const result = await this.sync.outbox.submit(...args);
+            this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, { dataId, entryId }, this.work.siteId);
+
+            return result;
         } catch (error) {
             if (error instanceof AddonModDataFieldsError) {
                 this.showErrors(error.notifications);

@@ -171,10 +171,8 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         }
     }
 
-    override async doRefresh(...args: Parameters<CoreCourseModuleMainActivityComponent['doRefresh']>): Promise<void> {
-        // Only then may the list become shorter than the user has scrolled it.
+    protected override startOver(): void {
         this.paged.startOver();
-        await super.doRefresh(...args);
     }
 
     protected override invalidateContent(): Promise<unknown> {

@@ -1,5 +1,15 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    inject,
+    Signal,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -24,7 +34,6 @@ import { CoreSearchBoxComponent } from '@core/search/components/search-box/searc
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreAppProvider } from '@providers/app';
 
 import { createBrowser } from '../../classes/browse';
 import { AddonModGlossarySearch } from '../../classes/search';
@@ -41,6 +50,13 @@ import { AddonModGlossarySyncProvider } from '../../providers/glossary-sync';
 import type { AddonModGlossaryEntry, AddonModGlossaryGlossary } from '../../providers/records';
 
 type Entries = CorePagedList<AddonModGlossaryListedEntry>;
+
+interface Found {
+    query: string;
+    list: Entries;
+    /** Whether the device has answered in place of the site. */
+    isStored: Signal<boolean>;
+}
 
 /** A glossary: its words in the order that the user likes, those that are looked for, and the one that is read beside them. */
 @Component({
@@ -74,7 +90,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     /** Its page leaves the scrolling to it, so that an entry can stand beside the list. */
     static readonly bringsContent = true;
 
-    private readonly app = inject(CoreAppProvider);
     private readonly choices = inject(CoreChoices);
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
@@ -88,7 +103,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly waiting = signal<AddonModGlossaryWaitingEntry[]>([]);
     protected readonly mode = signal<AddonModGlossaryBrowseMode>(BROWSE_BY_LETTER);
     protected readonly browsed = signal<Entries>(this.createBrowsed(BROWSE_BY_LETTER));
-    protected readonly found = signal<{ query: string; list: Entries; isOnline: boolean } | undefined>(undefined);
+    protected readonly found = signal<Found | undefined>(undefined);
     /** Whether another way of browsing is on its way. */
     protected readonly isListing = signal(false);
     /** What the open page is about: an entry, or one that waits. A tap changes nothing if the user stays with what they write. */
@@ -117,7 +132,8 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     /** What the user looks for, which may be ahead of what is found. */
     private query = '';
-    private isSearching = false;
+    /** What is being looked for. */
+    private searching?: Found;
     private search?: AddonModGlossarySearch;
 
     constructor() {
@@ -141,12 +157,17 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
         await super.ngOnInit();
     }
 
+    protected override startOver(): void {
+        this.browsed().startOver();
+        this.found()?.list.startOver();
+    }
+
     protected async loadActivity({ id }: AddonModGlossaryGlossary): Promise<void> {
         this.search = undefined;
         const waiting = await this.offline.getGlossaryNewEntries(id, this.siteId);
         this.waiting.set(waiting);
         try {
-            await Promise.all([this.browsed().load(), this.found()?.list.load()]);
+            await Promise.all([this.browsed().load(), this.found()?.list.load(), this.searching?.list.load()]);
         } catch (error) {
             // Who wrote something sees it, even if nothing else can be shown.
             if (!waiting.length) {
@@ -192,24 +213,33 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
         if (!this.query) {
             this.found.set(undefined);
         }
-        if (this.isSearching) {
+        if (this.searching) {
             return;
         }
-        this.isSearching = true;
         while (this.query && this.query !== this.found()?.query) {
             const { query } = this;
-            const list = this.createFound(query);
+            const found = (this.searching = this.createFound(query));
             try {
-                await list.load();
+                await found.list.load();
             } catch (error) {
                 this.screen.showError(error, 'addon.mod_glossary.errorloadingentries');
                 break;
             }
             if (this.query) {
-                this.found.set({ query, list, isOnline: this.app.isOnline() });
+                this.found.set(found);
             }
         }
-        this.isSearching = false;
+        this.searching = undefined;
+    }
+
+    /** Whoever asks for it in so many words has the site asked again where only the device has answered. */
+    protected async submitSearch(text: string): Promise<void> {
+        const found = this.found();
+        if (found?.isStored() && found.query === text) {
+            await found.list.load().catch((error) => this.screen.showError(error, 'addon.mod_glossary.errorloadingentries'));
+        } else {
+            await this.lookFor(text);
+        }
     }
 
     protected openEntry(entry: AddonModGlossaryEntry): void {
@@ -246,11 +276,20 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
         );
     }
 
-    private createFound(query: string): Entries {
+    private createFound(query: string): Found {
         const { id, instance } = this.module()!;
         this.search ??= new AddonModGlossarySearch(this.glossaries, Number(instance), { cmId: id, siteId: this.siteId });
 
-        return this.createList(this.search.createReader(query));
+        const read = this.search.createReader(query);
+        const isStored = signal(false);
+        const list = this.createList(async (place) => {
+            const part = await read(place);
+            isStored.set(part.isStored);
+
+            return part;
+        });
+
+        return { query, list, isStored };
     }
 
     private createList(read: (place: CoreListPlace) => Promise<CoreListPart<AddonModGlossaryEntry>>): Entries {
