@@ -479,5 +479,19 @@ describe('the file pool', () => {
         await expect(download({ fileurl })).rejects.toBe('It is secret.');
         await expect(pool.getFileEventNameByUrl(siteId, fileurl)).rejects.toBe('It is secret.');
         expect(await delegate.getFileSize({ fileurl, filesize: 5 }, siteId)).toBe(0);
+
+        // What stands around it can be read without it, but there is nothing to read in a package of nothing else.
+        await pool.addFilesToQueue(siteId, [{ fileurl }], component, 1);
+        await expect(pool.prefetchPackage(siteId, [{ fileurl }], component, 2)).rejects.toBe('It is secret.');
+        const [picture] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        await pool.prefetchPackage(siteId, [{ fileurl }, picture], component, 3);
+        expect(await stateOf(picture)).toBe(DOWNLOADED);
+    });
+
+    it('downloads what stands around files that a site lets no app download', async () => {
+        const [file] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        vi.spyOn(await TestBed.inject(CoreSitesProvider).getSite(siteId), 'canDownloadFiles').mockReturnValue(false);
+        await pool.addFilesToQueue(siteId, [file], component, 1);
+        await expect(pool.prefetchPackage(siteId, [file], component, 2)).rejects.toThrow('does not let the app download');
     });
 });

@@ -8,7 +8,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { CoreWSProvider } from '@providers/ws';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
 
 import { withoutKeys } from './identity';
@@ -154,7 +154,7 @@ export class CoreFilepoolDownloads {
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
         if (!site.canDownloadFiles()) {
-            throw this.translate.instant('core.cannotdownloadfiles');
+            throw CoreWSError.refused(this.translate.instant('core.cannotdownloadfiles'));
         }
 
         const known = await this.store.findFile(siteId, fileId);

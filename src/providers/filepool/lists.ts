@@ -5,6 +5,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -44,6 +45,7 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
 export class CoreFilepoolLists {
     private readonly files = inject(CoreFilepoolFiles);
     private readonly packages = inject(CoreFilepoolPackages);
+    private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -76,7 +78,14 @@ export class CoreFilepoolLists {
     }
 
     async downloadOrPrefetchFiles(list: CoreFilepoolList, ignoreStale = false): Promise<void> {
-        await this.utils.allPromises(list.files.map((file) => this.getOne(list, file, ignoreStale)));
+        const getOne = (file: CoreFilepoolListedFile) =>
+            this.getOne(list, file, ignoreStale).catch(async (error) => {
+                // It must not keep everything around it from being there offline.
+                if (!list.prefetch || !(await this.isWithheld(list.siteId, file, error))) {
+                    throw error;
+                }
+            });
+        await this.utils.allPromises(list.files.map(getOne));
     }
 
     async completePackage(
@@ -109,9 +118,9 @@ export class CoreFilepoolLists {
                             fileLoaded = fileProgress.loaded;
                             onProgress?.({ packageDownload: true, loaded, fileProgress });
                         }
-                    }).catch((error) => {
+                    }).catch(async (error) => {
                         // A broken picture is no reason to warn of a text, but with nothing at all there is nothing to read.
-                        if (!isWithheld(error) || ++withheld === files.length) {
+                        if (!(await this.isWithheld(siteId, file, error)) || ++withheld === files.length) {
                             throw error;
                         }
                     });
@@ -148,7 +157,7 @@ export class CoreFilepoolLists {
         if (prefetch) {
             await this.files.addToQueueByUrl(request).catch((error) => {
                 // Nobody can see it online either: waiting for it would keep everything around it from ever being complete.
-                if (!isWithheld(error)) {
+                if (!isMissing(error)) {
                     throw error;
                 }
             });
@@ -157,6 +166,16 @@ export class CoreFilepoolLists {
                 allowRepeated: true,
             });
         }
+    }
+
+    /** Whether the app can get no copy of a file, however often it asks: there is none, or the site keeps it for itself. */
+    private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
+        if (isMissing(error) || this.utils.isWebServiceError(error)) {
+            return true;
+        }
+        const fileurl = file.url || file.fileurl;
+
+        return !(await this.pluginFiles.isFileDownloadable({ ...file, fileurl }, siteId)).downloadable;
     }
 
     /** Where a file of the list lies in the list's folder, and nowhere else, whatever the site calls it. */
@@ -172,7 +191,7 @@ export class CoreFilepoolLists {
 }
 
 /** Whether the site says that there is no such file, or not for this user. A key that it does not take says nothing of the file. */
-function isWithheld(error: unknown): boolean {
+function isMissing(error: unknown): boolean {
     if (!(error instanceof DeviceFileTransferError)) {
         return false;
     }

@@ -8,6 +8,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { DatabaseError } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
@@ -90,6 +91,23 @@ describe('The screens of quizzes', () => {
         controller.setShown([page]);
         start();
         await vi.waitFor(() => expect(push).toHaveBeenCalledOnce());
+    });
+
+    it('open an attempt with the site where there is no download, and not without it or without room for answers', async () => {
+        const { controller } = TestBed.inject(TestStack);
+        controller.setShown([TestBed.inject(NAV_PAGE)]);
+        const { screen } = await tests.open<AddonModQuizIndexComponent>('Lights and buoys');
+        const download = vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'prefetchModule');
+        const push = vi.spyOn(controller, 'push');
+        download.mockRejectedValueOnce(new DatabaseError('Full', { fault: 'full' }));
+        await screen['attemptQuiz']();
+        download.mockRejectedValue(new Error('No copy'));
+        screen.isOnline.set(false);
+        await screen['attemptQuiz']();
+        expect(push).not.toHaveBeenCalled();
+        screen.isOnline.set(true);
+        await screen['attemptQuiz']();
+        expect(push).toHaveBeenCalledOnce();
     });
 
     it('show what came of an attempt that was begun while they were still coming back from the last one', async () => {

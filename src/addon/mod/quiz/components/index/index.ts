@@ -11,6 +11,7 @@ import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { isDeviceFull } from '@device/databases';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
@@ -228,8 +229,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             return true;
         } catch (error) {
             const isThere = status === CoreConstants.DOWNLOADED || status === CoreConstants.OUTDATED || this.hasOffline();
-            if (isThere && !this.domUtils.isCanceledError(error)) {
-                // An older copy is as good on the train.
+            // An older copy is as good on the train. With a connection none is needed, but room for the answers.
+            if ((isThere || (this.isOnline() && !isDeviceFull(error))) && !this.domUtils.isCanceledError(error)) {
                 return true;
             }
             this.screen.showError(error, 'core.errordownloading');
