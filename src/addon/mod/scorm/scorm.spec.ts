@@ -61,6 +61,15 @@ describe('Packages that keep score', () => {
             ({ warning }) => warning,
         );
 
+    it('let people choose among their courses, also where their parts are not listed', async () => {
+        const name = 'A day on the shore';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { displaycoursestructure: false } });
+        const { element } = await tests.open<never>(name);
+        const choices = [...element.querySelectorAll('ion-select-option')].map(({ textContent }) => textContent?.trim());
+        expect(choices).toEqual(['The whole course', 'In five minutes']);
+        expect(element.querySelector('addon-mod-scorm-contents')).toBeNull();
+    });
+
     it('send what was done offline, and show it without the site from then on', async () => {
         const { screen, element } = await tests.open<never>(SHORE);
         await vi.waitFor(() => expect(element.textContent).toContain('Start'));
