@@ -384,7 +384,8 @@ function processAnswer(call: Call, module: Module, page: Page, form: Form, retak
         response,
         studentanswer: verdict.shown,
         userresponse: verdict.kept,
-        messages: left && review && !isReview ? [{ message: say('attemptsremaining', left) }] : [],
+        messages:
+            left && review && !isReview ? [{ message: say(left === 1 ? 'attemptremaining' : 'attemptsremaining', left) }] : [],
     };
 }
 

@@ -1,5 +1,6 @@
 // What a site says in lessons, in its own words.
 const texts = {
+    attemptremaining: 'You have 1 more try.',
     attemptsremaining: 'You have {a} more tries.',
     correct: 'That’s the correct answer.',
     counted: 'Questions answered: {a}',
