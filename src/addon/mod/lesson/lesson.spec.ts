@@ -20,6 +20,7 @@ import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModLessonFeedback } from './classes/feedback';
 import { readButtons, readContents, readQuestion } from './classes/page-html';
+import { AddonModLessonFeedbackComponent } from './components/feedback/feedback';
 import type { AddonModLessonIndexComponent } from './components/index/index';
 import { LessonJump } from './constants';
 import { AddonModLessonModule } from './lesson.module';
@@ -490,6 +491,36 @@ describe('Lessons', () => {
         controller.setShown([page]);
         await screen['play']();
         expect(push).toHaveBeenCalledOnce();
+    });
+
+    it('begin with the site where they cannot be downloaded, and not without it', async () => {
+        const { controller } = TestBed.inject(TestStack);
+        controller.setShown([TestBed.inject(NAV_PAGE)]);
+        const { screen } = await tests.open<AddonModLessonIndexComponent>(NIGHT);
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'prefetchModule').mockRejectedValue(new Error('No copy'));
+        const push = vi.spyOn(controller, 'push');
+        await screen['play']();
+        expect(push).toHaveBeenCalledOnce();
+        screen.isOnline.set(false);
+        await screen['play']();
+        expect(push).toHaveBeenCalledOnce();
+    });
+
+    it('say whether several choices are right, where no response does', async () => {
+        const show = async (feedback: AddonModLessonFeedback, correctanswer: boolean, hasUsual = true) => {
+            const fixture = TestBed.createComponent(AddonModLessonFeedbackComponent);
+            const inputs = { outcome: { feedback, correctanswer }, hasUsual, component: 'x', cmId: 1, courseId: 1 };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            await fixture.whenStable();
+
+            return (fixture.nativeElement as HTMLElement).textContent;
+        };
+        const silent = ['A ferry', 'A buoy'].map((answer) => ({ answer, response: '' }));
+        expect(await show({ text: '', answers: silent }, true)).toContain('the correct answer');
+        expect(await show({ text: '', answers: [] }, false)).toContain('the wrong answer');
+        expect(await show({ text: '', answers: silent }, true, false)).not.toContain('answer.');
+        expect(await show({ text: '', answers: [{ answer: 'A ferry', response: 'Well seen' }] }, true)).not.toContain('answer.');
     });
 
     it.each([

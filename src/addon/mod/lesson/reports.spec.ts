@@ -81,6 +81,24 @@ describe('Reports of lessons', () => {
         expect([component['groupId'](), component['students']().length]).toEqual([AFTERNOON, AFTERNOON]);
     });
 
+    it('are there for those who may see them, though a lesson with a password is closed to them', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const read = lessons().getAccessInformation.bind(lessons());
+        vi.spyOn(lessons(), 'getAccessInformation').mockImplementation(async (...args) => ({
+            ...(await read(...args)),
+            canmanage: false,
+            preventaccessreasons: ['lessonclosed', 'passwordprotectedlesson'].map((reason) => ({
+                reason,
+                data: '',
+                message: reason,
+            })),
+        }));
+        vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(3, 1));
+        const { element } = await tests.open(LESSON);
+        await vi.waitFor(() => expect(element.querySelectorAll('addon-mod-lesson-reports ion-item')).toHaveLength(3));
+        expect(element.textContent).toContain('lessonclosed');
+    });
+
     it('write numbers as people of the language do', async () => {
         await logIn(tests.site.url, 'teacher');
         useTexts({ 'core.decsep': ',' });

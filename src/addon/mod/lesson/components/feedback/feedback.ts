@@ -14,6 +14,12 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
         @if (outcome().feedback?.text; as text) {
             <core-format-text [text]="text" />
         }
+        @if (verdict(); as verdict) {
+            <div class="addon-mod-lesson-response">
+                <core-icon [name]="verdict.name" [color]="verdict.color" aria-hidden="true" />
+                {{ verdict.text | translate }}
+            </div>
+        }
         @for (entry of outcome().feedback?.answers; track $index) {
             <section>
                 <h3>{{ 'addon.mod_lesson.youranswer' | translate }}</h3>
@@ -67,6 +73,9 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
         .addon-mod-lesson-response {
             display: flex;
             gap: var(--core-space-2);
+        }
+
+        section .addon-mod-lesson-response {
             margin-top: var(--core-space-4);
             padding-top: var(--core-space-4);
             border-top: 1px solid var(--core-line);
@@ -87,6 +96,8 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
 })
 export class AddonModLessonFeedbackComponent {
     readonly outcome = input.required<AddonModLessonOutcome>();
+    /** Whether the lesson says if an answer is right where its teacher has written nothing. */
+    readonly hasUsual = input(false);
     readonly component = input.required<string>();
     readonly cmId = input.required<number>();
     readonly courseId = input.required<number>();
@@ -98,7 +109,24 @@ export class AddonModLessonFeedbackComponent {
         }
 
         return isSet(correctanswer)
-            ? { name: 'checkmark-circle', color: 'success', label: 'core.question.correct' }
-            : { name: 'close-circle', color: 'danger', label: 'core.question.incorrect' };
+            ? {
+                  name: 'checkmark-circle',
+                  color: 'success',
+                  label: 'core.question.correct',
+                  text: 'addon.mod_lesson.thatsthecorrectanswer',
+              }
+            : {
+                  name: 'close-circle',
+                  color: 'danger',
+                  label: 'core.question.incorrect',
+                  text: 'addon.mod_lesson.thatsthewronganswer',
+              };
+    });
+    /** Sites say nothing at all to several choices without responses, or to none. */
+    protected readonly verdict = computed(() => {
+        const { answers = [], text } = this.outcome().feedback ?? {};
+        const isSaid = !!text || answers.some(({ response }) => response);
+
+        return this.hasUsual() && !isSaid ? this.icon() : undefined;
     });
 }

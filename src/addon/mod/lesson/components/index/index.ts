@@ -5,7 +5,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
-import { isDeviceFull } from '@device/databases';
 import { CoreNamePipe } from '@pipes/name';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
@@ -112,9 +111,9 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         const { id } = record;
         const options = this.readOptions;
         const accessInfo = await this.lessons.getAccessInformation(id, options);
-        const isProtected = this.lessons.isPasswordProtected(accessInfo);
         const first = this.lessons.getPreventAccessReason(accessInfo);
-        const isPasswordWanted = first?.reason === 'passwordprotectedlesson' && !(await this.tryPasswords(id));
+        const isProtected = first?.reason === 'passwordprotectedlesson';
+        const isPasswordWanted = isProtected && !(await this.tryPasswords(id));
         const reason = isPasswordWanted ? first : this.lessons.getPreventAccessReason(accessInfo, this.password() !== undefined);
         if (!isProtected || isPasswordWanted) {
             this.lesson.set(record);
@@ -240,8 +239,8 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
             return true;
         } catch (error) {
-            // What goes straight to the site needs no room.
-            if ((hasCopy || (isDeviceFull(error) && this.isOnline())) && !this.domUtils.isCanceledError(error)) {
+            // With a connection, answers go straight to the site.
+            if ((hasCopy || this.isOnline()) && !this.domUtils.isCanceledError(error)) {
                 return true;
             }
             this.screen.showError(error, 'core.errordownloading');

@@ -13,6 +13,7 @@ import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -20,8 +21,15 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import type { AddonModLessonQuestion } from '../../classes/page-html';
+import type { AddonModLessonField, AddonModLessonQuestion } from '../../classes/page-html';
 import type { AddonModLessonFormData } from '../../providers/records';
+
+/** What the fields hold, by their names. */
+type Typed = Record<string, string | boolean>;
+
+/** Blanks belong to it only where they part thousands. */
+const NUMBER_AT_START =
+    /^\s*[+\-\u2212]?(?:\p{Nd}{1,3}(?:\s\p{Nd}{3})+(?!\p{Nd})(?:[.,\u066b]\p{Nd}+)?|[\p{Nd}.,\u066b\u066c]*\p{Nd})(?:e[+-]?\d+)?/iu;
 
 /** The fields of a question. Hands over what they hold, by the names that the site knows. */
 @Component({
@@ -51,19 +59,27 @@ export class AddonModLessonQuestionComponent {
 
     readonly unsaved = new CoreUnsavedForm({
         element: this.form,
-        hasChanged: () => this.hasChanges(this.question().fields),
-        // Essays have drafts.
-        isUnkept: () => this.hasChanges(this.question().fields.filter(({ kind }) => kind !== 'essay')),
+        hasChanged: () => this.hasChanged(),
+        isUnkept: () => false,
+    });
+    /** For all but essays, which have drafts of their own. */
+    private readonly draft = new CoreEditorChoicesDraft<Typed>({
+        read: () => this.readTyped(),
+        show: (typed) => this.fillIn(typed),
     });
 
     constructor() {
         effect(() => this.essay.setValue(this.question().fields.find(({ kind }) => kind === 'essay')?.value ?? null));
+        this.draft.followDrawn(
+            () => this.question().fields.some(({ kind }) => kind !== 'essay') && this.form(),
+            () => ({ contextLevel: 'module', contextInstanceId: this.cmId(), elementId: `fields${this.pageId()}` }),
+        );
     }
 
-    private hasChanges(fields: AddonModLessonQuestion['fields']): boolean {
+    private hasChanged(): boolean {
         const given = this.read();
 
-        return fields.some((field) => {
+        return this.question().fields.some((field) => {
             if (field.kind === 'essay') {
                 // It holds what the site gave until the user changes it; what is sent may look different even then.
                 return (this.essay.value ?? '') !== field.value;
@@ -81,27 +97,60 @@ export class AddonModLessonQuestionComponent {
     protected submit(event: Event): void {
         event.preventDefault();
         event.stopPropagation();
+        const typed = this.readTyped();
+        const isUnclear = (field: AddonModLessonField) =>
+            isNumber(field) && typed[field.name] !== field.value && this.findNumber(typed[field.name]) === false;
+        if (this.question().fields.some(isUnclear)) {
+            this.dom.showErrorModal('core.numberneeded', true);
+
+            return;
+        }
         this.answered.emit({ ...this.question().hidden, ...this.read() });
     }
 
     private read(): AddonModLessonFormData {
+        const typed = this.readTyped();
         const given: AddonModLessonFormData = {};
-        for (const [name, value] of Object.entries(this.dom.getDataFromForm(this.form().nativeElement))) {
-            if (value !== false) {
-                given[name] = value === true ? '1' : value;
-            }
-        }
         for (const field of this.question().fields) {
             const { kind, name } = field;
+            const value = typed[name];
             if (kind === 'essay') {
                 given[name] = this.essay.value ? this.texts.formatHtmlLines(this.essay.value) : '';
-            } else if (kind === 'text' && field.isNumber) {
-                // Sites read a point. What is more than a number goes as it was typed.
-                const number = this.utils.unformatFloat(given[name], true);
-                given[name] = number === false ? given[name] : String(number);
+            } else if (value) {
+                // Sites read a point.
+                given[name] = value === true ? '1' : String((isNumber(field) && this.findNumber(value)) || value);
+            } else if (value === '') {
+                given[name] = '';
             }
         }
 
         return given;
     }
+
+    private readTyped(): Typed {
+        const others = new Set(this.question().fields.flatMap(({ kind, name }) => (kind === 'essay' ? [] : name)));
+        const typed = Object.entries(this.dom.getDataFromForm(this.form().nativeElement));
+
+        return Object.fromEntries(typed.filter(([name]) => others.has(name)));
+    }
+
+    private fillIn(typed: Typed): void {
+        for (const control of this.form().nativeElement.querySelectorAll<HTMLInputElement>('input[name], select[name]')) {
+            const { name, type, value } = control;
+            if (type === 'radio' || type === 'checkbox') {
+                control.checked = typed[name] === (type === 'radio' ? value : true);
+            } else if (name in typed) {
+                control.value = String(typed[name]);
+            }
+        }
+    }
+
+    /** The number at the start of an answer; false where it could be two. What stands behind it counts for nothing. */
+    private findNumber(typed: string | boolean): number | false | undefined {
+        const [number] = NUMBER_AT_START.exec(String(typed)) ?? [];
+
+        return number ? (this.utils.unformatFloat(number, true) as number | false) : undefined;
+    }
 }
+
+const isNumber = (field: AddonModLessonField) => field.kind === 'text' && field.isNumber;

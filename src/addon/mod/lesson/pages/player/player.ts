@@ -129,6 +129,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     protected readonly isQuestion = computed(() => !!this.page() && this.lessons.isQuestionPage(this.page()!.page.type));
     protected readonly questions = computed(() => (this.isQuestion() ? [readQuestion(this.page()!)] : []));
     protected readonly buttons = computed(() => (this.isQuestion() ? [] : readButtons(this.page()?.pagecontent)));
+    protected readonly hasUsual = computed(() => isSet(this.lesson()?.feedback));
     protected readonly ways = computed(() => this.findWays(this.outcome()));
     protected readonly facts = computed(() => Object.values(this.end() ?? {}).filter(({ message }) => message));
     /** The page from which the user can look at their answers. */
@@ -495,7 +496,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private goToNew(): void {
         leadTo(
             this.content().nativeElement.querySelector<HTMLElement>(
-                '.addon-mod-lesson-page > :is(addon-mod-lesson-feedback, h2)',
+                '.addon-mod-lesson-page > :is(.addon-mod-lesson-notice, addon-mod-lesson-feedback, h2)',
             ),
         );
     }

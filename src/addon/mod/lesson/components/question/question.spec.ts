@@ -1,0 +1,95 @@
+import { TestBed } from '@angular/core/testing';
+
+import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
+import { TestStackModule } from '@testing/stack';
+import { useTexts } from '@testing/texts';
+
+import type { AddonModLessonField } from '../../classes/page-html';
+import { AddonModLessonModule } from '../../lesson.module';
+import { AddonModLessonQuestionComponent } from './question';
+
+describe('A question of a lesson', () => {
+    useActivities(AddonModLessonModule, TestStackModule);
+
+    const ask = async (fields: AddonModLessonField[]) => {
+        const fixture = TestBed.createComponent(AddonModLessonQuestionComponent);
+        const inputs = { question: { hidden: {}, fields }, pageId: 3, component: 'x', cmId: 1, courseId: 1 };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        const answered = vi.fn();
+        fixture.componentInstance.answered.subscribe(answered);
+        fixture.autoDetectChanges();
+        await fixture.whenStable();
+        await fixture.componentInstance['draft'].ready;
+        const form = (fixture.nativeElement as HTMLElement).querySelector('form')!;
+        const submit = () => form.dispatchEvent(new Event('submit', { cancelable: true }));
+
+        return { answered, fixture, form, submit };
+    };
+
+    it.each([
+        ['3,5 cm', ',', '3.5'],
+        ['12,5 %', '.', '12.5'],
+        ['−2.5', ',', '-2.5'],
+        ['about 3', '.', 'about 3'],
+        ['2 3/4', '.', '2'],
+        ['10 000,5 m', ',', '10000.5'],
+        ['1.5e3 m', '.', '1500'],
+        ['3.', '.', '3'],
+        ['1,250 kg', ',', '1.25'],
+        ['1,250 kg', '.', undefined],
+        ['1.250', ',', undefined],
+    ])('sends the number at the start of "%s", with "%s" for decimals, as %s', async (typed, separator, sent) => {
+        useTexts({ 'core.decsep': separator });
+        const { answered, form, submit } = await ask([{ kind: 'text', name: 'answer', value: '', isNumber: true }]);
+        form.querySelector('input')!.value = typed;
+        submit();
+        if (sent === undefined) {
+            // It could be two, and costs no try.
+            await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+            expect(answered).not.toHaveBeenCalled();
+        } else {
+            expect(answered).toHaveBeenCalledWith({ answer: sent });
+        }
+    });
+
+    it('comes back as it was filled in, until it was answered', async () => {
+        const choice = (type: 'radio' | 'checkbox', name: string, value: string): AddonModLessonField => ({
+            kind: 'choice',
+            type,
+            name,
+            value,
+            label: value,
+            isChecked: false,
+        });
+        const options = ['', 'a', 'b'].map((value) => ({ value, text: value }));
+        const fields: AddonModLessonField[] = [
+            { kind: 'text', name: 'text', value: '', isNumber: false },
+            { kind: 'select', name: 'response[1]', value: '', label: '', options },
+            choice('radio', 'answerid', '1'),
+            choice('radio', 'answerid', '2'),
+            choice('checkbox', 'answer[5]', '1'),
+            choice('checkbox', 'answer[6]', '1'),
+        ];
+        const given = { text: 'a <b> & c', 'response[1]': 'b', answerid: '2', 'answer[6]': '1' };
+
+        const first = await ask(fields);
+        first.form.querySelector('input')!.value = given.text;
+        first.form.querySelector('select')!.value = 'b';
+        first.form.querySelector<HTMLInputElement>('[value="2"]')!.checked = true;
+        first.form.querySelector<HTMLInputElement>('[name="answer[6]"]')!.checked = true;
+        first.form.dispatchEvent(new Event('input'));
+        first.fixture.destroy();
+
+        const second = await ask(fields);
+        await vi.waitFor(() => expect(second.form.querySelector('input')!.value).toBe(given.text));
+        second.submit();
+        expect(second.answered).toHaveBeenCalledWith(given);
+        second.fixture.componentInstance.unsaved.saved(true);
+        second.fixture.destroy();
+
+        const third = await ask(fields);
+        third.submit();
+        expect(third.answered).toHaveBeenCalledWith({ text: '', 'response[1]': '' });
+    });
+});
