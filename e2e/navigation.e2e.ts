@@ -1,7 +1,7 @@
 // Moving between pages, on an example page that opens itself again, in a modal too, and may ask before it is left.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 const page = (app: Page, number: number) =>
     app.locator('page-core-examples-stack:not(.ion-page-hidden)', { has: app.getByText(`Page ${number}`, { exact: true }) });
@@ -99,4 +99,13 @@ test('a page that asks before it is left stays until the user agrees, whatever l
     await app.evaluate(logOut);
     await expect(screen(app, 'login-sites')).toBeVisible();
     await expect(app.locator('ion-modal')).toHaveCount(0);
+});
+
+test('an open menu goes with the page that it belongs to when a link from outside leads on', async ({ app, site }) => {
+    await logInAs(app, site);
+    const activity = await openActivity(app, site, 'Who lives where');
+    await activity.getByRole('button', { name: 'Options' }).click();
+    await expect(app.locator('ion-popover').getByRole('menuitem').first()).toBeVisible();
+    await openActivity(app, site, 'A book');
+    await expect(app.locator('ion-popover')).toHaveCount(0);
 });

@@ -145,8 +145,9 @@ export class CoreModals {
         this.aside.clear();
     }
 
-    /** Closes them one after the other, if their pages agree. */
+    /** Closes menus, and modals one after the other, if their pages agree. */
     async leaveAll(): Promise<boolean> {
+        await this.closeMenus();
         for (const modal of [...this.opened].reverse()) {
             if (!(await modal.dismiss(undefined, 'backdrop')) && this.opened.has(modal)) {
                 return false;
@@ -158,9 +159,8 @@ export class CoreModals {
 
     /** Closes every modal without asking its page, and every menu: what they belong to is no longer there. */
     async closeAll(): Promise<void> {
-        const menus = document.querySelectorAll<HTMLIonPopoverElement | HTMLIonActionSheetElement>(MENUS);
         await Promise.all([
-            ...[...menus].map((menu) => menu.dismiss()),
+            this.closeMenus(),
             ...[...this.opened].map((modal) => {
                 modal.canDismiss = true;
                 modal.animated = false;
@@ -187,6 +187,11 @@ export class CoreModals {
         }
 
         return !!top;
+    }
+
+    private async closeMenus(): Promise<void> {
+        const menus = document.querySelectorAll<HTMLIonPopoverElement | HTMLIonActionSheetElement>(MENUS);
+        await Promise.all([...menus].map((menu) => menu.dismiss()));
     }
 
     private async present(

@@ -185,7 +185,7 @@ export class CoreMainMenuPage implements OnInit {
     }
 
     private async handleRedirect(data: CoreEventLoadPageMainMenuData): Promise<void> {
-        if (this.modals.hasOpen() && !(await this.modals.leaveAll())) {
+        if (!(await this.modals.leaveAll())) {
             // It would open where nobody sees it.
             return;
         }
