@@ -586,6 +586,19 @@ describe('A view of the calendar', () => {
         expect(create).toHaveBeenCalledTimes(1);
     });
 
+    it.each([true, false])('offers its reminders only where something can show them (%s)', async (isSupported) => {
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: PopoverController, useValue: {} }],
+            imports: [TestStackModule],
+        });
+        vi.spyOn(TestBed.inject(DeviceLocalNotifications), 'isSupported').mockReturnValue(isSupported);
+        const fixture = TestBed.createComponent(AddonCalendarPageButtonsComponent);
+        fixture.componentRef.setInput('state', { filter: signal(getFilter()), hasOffline: signal(false) });
+        fixture.autoDetectChanges();
+        await fixture.whenStable();
+        expect(!!(fixture.nativeElement as HTMLElement).querySelector('core-context-menu ion-button')).toBe(isSupported);
+    });
+
     it('shows what was asked for last, counts as read only then, and tells once of a failure', async () => {
         const reading = new AddonCalendarReading();
         const shown: string[] = [];

@@ -9,6 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { NavController } from '@navigation/nav-controller';
 
 import { AddonCalendarPageState } from '../../classes/page-state';
+import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 import { AddonCalendarFilterPopoverComponent } from '../filter-popover/filter-popover';
 
 /** The filter and the menu, in the header of every page of the calendar. */
@@ -33,6 +34,7 @@ import { AddonCalendarFilterPopoverComponent } from '../filter-popover/filter-po
             <core-context-menu-item
                 [content]="'addon.calendar.remindersettings' | translate"
                 [priority]="100"
+                [hidden]="!hasReminders"
                 iconAction="notifications-outline"
                 (action)="openSettings()"
             />
@@ -44,6 +46,8 @@ import { AddonCalendarFilterPopoverComponent } from '../filter-popover/filter-po
 })
 export class AddonCalendarPageButtonsComponent {
     readonly state = input.required<AddonCalendarPageState>();
+
+    protected readonly hasReminders = inject(AddonCalendarRemindersProvider).isAvailable();
 
     // The toolkit's service is only there once something opens.
     private readonly injector = inject(Injector);
