@@ -126,7 +126,7 @@ describe('CoreTimeUtilsProvider', () => {
         vi.setSystemTime(1500);
         expect(utils.timestamp()).toBe(2);
         vi.setSystemTime(date());
-        expect(utils.readableTimestamp()).toBe('20210103050712');
+        expect(utils.readableTimestamp()).toBe('20210103050709');
 
         const midnight = new Date(2021, 0, 3).getTime() / 1000;
         expect([utils.getMidnightForTimestamp(), utils.getMidnightForTimestamp(midnight - 1)]).toEqual([

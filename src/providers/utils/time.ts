@@ -158,7 +158,7 @@ export class CoreTimeUtilsProvider {
 
     /** The current local time as 14 digits, for names of files. */
     readableTimestamp(): string {
-        return dayjs().format('YYYYMMDDHHmmSS');
+        return dayjs().format('YYYYMMDDHHmmss');
     }
 
     /** The current UNIX time in seconds. */
