@@ -128,6 +128,13 @@ describe('CoreFormatTextDirective', () => {
         expect(await render(text, { singleLine: true })).toBe('a &lt;img src=x onerror=attack()&gt; x &lt; 5');
     });
 
+    it('takes the side of the page where no letter tells a direction', async () => {
+        await render('<b>78.00</b> / 100.00');
+        expect(element.classList).toContain('core-no-words');
+        await render('<b>78.00</b> נקודות');
+        expect(element.classList).not.toContain('core-no-words');
+    });
+
     describe('with filters', () => {
         const filter = vi.fn<(text: string) => Promise<string>>();
 

@@ -471,6 +471,8 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     private finishRender(): void {
         this.element.classList.remove('opacity-hide');
+        // Without a letter it has no direction of its own: a grade stands where the words around it begin.
+        this.element.classList.toggle('core-no-words', !/\p{L}/u.test(this.element.textContent));
         this.afterRender.emit();
     }
 

@@ -31,7 +31,9 @@ const MANY_BARS = 5;
             @for (item of legendItems(); track $index) {
                 <li>
                     <core-icon name="square" [style.color]="item.fillStyle" />
-                    <span>{{ item.text }}</span>
+                    <span
+                        ><bdi>{{ item.text }}</bdi></span
+                    >
                 </li>
             }
         </ul>

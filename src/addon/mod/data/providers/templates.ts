@@ -134,8 +134,11 @@ export class AddonModDataTemplates {
     private getDefaultTemplate(kind: AddonModDataTemplateKind, fields: AddonModDataField[]): string {
         const escape = (text: string) => this.textUtils.escapeHTML(text);
         const isForm = kind === 'addtemplate' || kind === 'asearchtemplate';
-        const createRow = (name: string, value: string, id = '') =>
-            `<tr><th>${isForm ? `<label for="${id}">${escape(name)}</label>` : escape(name)}</th><td>${value}</td></tr>`;
+        const createRow = (name: string, value: string, id = '') => {
+            const heading = `<bdi>${escape(name)}</bdi>`;
+
+            return `<tr><th>${isForm ? `<label for="${id}">${heading}</label>` : heading}</th><td>${value}</td></tr>`;
+        };
         const rows = fields.map((field) => createRow(field.name, escape(getMarker(field)), escape(`[[${field.name}#id]]`)));
         const buttons = `${kind === 'listtemplate' ? '##more## ' : ''}##edit## ##delete## ##approve## ##disapprove##`;
         if (kind === 'asearchtemplate') {

@@ -38,7 +38,7 @@ export function layOutColumns(
             .map(({ name, heading, width }) => ({
                 name,
                 heading,
-                width: name === 'gradeitem' ? undefined : Math.min(width, 0.45 * room),
+                width: name === 'gradeitem' ? undefined : Math.min(width, 0.36 * room),
             }));
     }
     const left = Math.min(room, WIDEST_TABLE) - sumWidths(all.filter(({ name }) => !(name in TEXT_WIDTHS)));
