@@ -58,8 +58,8 @@ export class CoreDynamicComponent implements DoCheck {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDynamicComponent');
     private readonly container = viewChild.required('container', { read: ViewContainerRef });
     private shown?: ComponentRef<unknown>;
-    /** Whether the component was made elsewhere. It has no inputs that the framework knows, only properties. */
-    private isAttached = false;
+    /** Whether it is a template of a site. That has no inputs that the framework knows, only properties. */
+    private isOfSite = false;
     private outputs: OutputRefSubscription[] = [];
 
     constructor() {
@@ -97,7 +97,8 @@ export class CoreDynamicComponent implements DoCheck {
         this.clear();
         if (component) {
             try {
-                this.isAttached = component instanceof ComponentRef;
+                // Of all components only those that the app makes of templates are not standalone.
+                this.isOfSite = component instanceof ComponentRef || !reflectComponentType(component)?.isStandalone;
                 if (component instanceof ComponentRef) {
                     this.container().insert(component.hostView);
                     Object.assign(component.instance as object, this.surroundings);
@@ -121,14 +122,14 @@ export class CoreDynamicComponent implements DoCheck {
             return;
         }
         this.setInputData();
-        if (this.isAttached) {
+        if (this.isOfSite) {
             (this.shown!.instance as Partial<OnChanges>).ngOnChanges?.(this.dom.createChangesFromKeyValueDiff(changes));
         }
     }
 
     private setInputData(): void {
         const [shown, data] = [this.shown, this.data()];
-        if (this.isAttached) {
+        if (this.isOfSite) {
             Object.assign(shown!.instance as object, data);
 
             return;

@@ -1,4 +1,4 @@
-import { Injector, Service, Type } from '@angular/core';
+import { ComponentRef, Injector, Service, Type } from '@angular/core';
 
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -30,11 +30,16 @@ export interface CoreUserProfileFieldHandlerData {
 
 export type CoreUserProfileFormValues = Record<string, unknown>;
 
+/** What shows a field: a class, or a component that exists already, as scripts of sites may give. */
+export type CoreUserProfileFieldComponentType = Type<unknown> | ComponentRef<unknown>;
+
 /** Shows and reads the profile fields of one type. */
 export interface CoreUserProfileFieldHandler extends CoreDelegateHandler {
     /** The type that it serves. */
     type: string;
-    getComponent(injector: Injector): Type<unknown> | undefined | Promise<Type<unknown> | undefined>;
+    getComponent(
+        injector: Injector,
+    ): CoreUserProfileFieldComponentType | undefined | Promise<CoreUserProfileFieldComponentType | undefined>;
     /** Gives nothing when there is no value to send. Without this function the value is sent as it is in the form. */
     getData?(
         field: CoreUserProfileField,
@@ -53,7 +58,11 @@ export class CoreUserProfileFieldDelegate extends CoreDelegate<CoreUserProfileFi
         super('CoreUserProfileFieldDelegate');
     }
 
-    async getComponent(injector: Injector, field: CoreUserProfileField, signup = false): Promise<Type<unknown> | undefined> {
+    async getComponent(
+        injector: Injector,
+        field: CoreUserProfileField,
+        signup = false,
+    ): Promise<CoreUserProfileFieldComponentType | undefined> {
         const type = getType(field);
         try {
             return await (signup

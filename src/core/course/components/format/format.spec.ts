@@ -74,6 +74,20 @@ describe('CoreCourseFormatComponent', () => {
         expect([component.previousSection()?.id, component.nextSection()?.id]).toEqual([100, undefined]);
     });
 
+    it('gives the templates of plug-ins plain values, and what they may call', async () => {
+        const [first, second, closed] = [section(0), section(1), section(2, { uservisible: false })];
+        await show([first, second, closed], { initialSectionId: 100 });
+        const { data } = component as unknown as { data(): { coreCourseFormatComponent: Record<string, unknown> } };
+        const given = data().coreCourseFormatComponent;
+        const { sectionChanged, canViewSection, compareSections } = given as Record<string, (...args: unknown[]) => unknown>;
+        expect([given['loaded'], given['hasSeveralSections'], given['nextSection']]).toEqual([true, true, second]);
+        expect([second, closed].map((shown) => canViewSection(shown))).toEqual([true, false]);
+
+        sectionChanged(second);
+        expect(compareSections(given['selectedSection'], { ...second })).toBe(true);
+        expect([given['previousSection'], given['nextSection']]).toEqual([first, undefined]);
+    });
+
     it('keeps the section on screen when the course is loaded anew, and counts that as no new view', async () => {
         await show([all, section(0), section(1)], { initialSectionId: 101 });
         const reloaded = section(1, { name: 'New name' });

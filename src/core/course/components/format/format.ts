@@ -46,6 +46,7 @@ import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../provide
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';
 import { CoreCourseSummaryComponent } from '../summary/summary';
+import { toFormatForTemplates } from './for-templates';
 import { onReached } from './when-needed';
 
 /** How many visible activities one step of the view of all sections adds at least. */
@@ -106,8 +107,9 @@ export class CoreCourseFormatComponent implements OnChanges {
     readonly nextSection = computed(() => this.findNeighbour(1));
 
     protected readonly components = signal<Partial<Record<keyof typeof REPLACEMENTS, Type<unknown>>>>({});
+    private readonly forTemplates = toFormatForTemplates(this);
     protected readonly data = computed(() => ({
-        coreCourseFormatComponent: this,
+        coreCourseFormatComponent: this.forTemplates,
         course: this.course(),
         sections: this.sections(),
         initialSectionId: this.initialSectionId(),
@@ -406,9 +408,9 @@ export class CoreCourseFormatComponent implements OnChanges {
             .some((section) => isListed(section) && section.hasContent && section.modules?.length);
     }
 
-    private async calculateSectionsStatus(): Promise<void> {
+    async calculateSectionsStatus(refresh = false): Promise<void> {
         try {
-            await this.courseHelper.calculateSectionsStatus(this.sections(), this.course().id, false, true, this.siteId);
+            await this.courseHelper.calculateSectionsStatus(this.sections(), this.course().id, refresh, true, this.siteId);
         } catch {
             // The sections then show no status.
         }

@@ -1,27 +1,21 @@
-import { NgComponentOutlet } from '@angular/common';
-import {
-    ChangeDetectionStrategy,
-    Component,
-    inject,
-    Injector,
-    input,
-    OnInit,
-    reflectComponentType,
-    signal,
-    Type,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, signal } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreUserProfileField, CoreUserProfileFieldDelegate } from '../../providers/profile-field-delegate';
+import {
+    CoreUserProfileField,
+    CoreUserProfileFieldComponentType,
+    CoreUserProfileFieldDelegate,
+} from '../../providers/profile-field-delegate';
 
 /** Shows or edits one custom profile field, with the component of its type. */
 @Component({
     selector: 'core-user-profile-field',
-    template: '<ng-container *ngComponentOutlet="componentClass(); inputs: data" />',
+    template: '<core-dynamic-component [component]="componentClass()" [data]="data" />',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [NgComponentOutlet],
+    imports: [CoreDynamicComponent],
 })
 export class CoreUserProfileFieldComponent implements OnInit {
     readonly field = input<CoreUserProfileField>();
@@ -35,7 +29,7 @@ export class CoreUserProfileFieldComponent implements OnInit {
     readonly contextInstanceId = input<number>();
     readonly courseId = input<number>();
 
-    protected readonly componentClass = signal<Type<unknown> | null>(null);
+    protected readonly componentClass = signal<CoreUserProfileFieldComponentType | undefined>(undefined);
     protected data: Record<string, unknown> = {};
 
     private readonly injector = inject(Injector);
@@ -52,7 +46,7 @@ export class CoreUserProfileFieldComponent implements OnInit {
         const signup = isTrue(this.signup());
         const edit = isTrue(this.edit());
         const component = await this.delegate.getComponent(this.injector, field, signup);
-        const data = {
+        this.data = {
             field,
             edit,
             contextLevel: this.contextLevel(),
@@ -65,9 +59,6 @@ export class CoreUserProfileFieldComponent implements OnInit {
                 registerAuth: this.registerAuth(),
             }),
         };
-
-        const known = component && reflectComponentType(component)?.inputs.map(({ templateName }) => templateName);
-        this.data = Object.fromEntries(Object.entries(data).filter(([name]) => known?.includes(name)));
-        this.componentClass.set(component ?? null);
+        this.componentClass.set(component);
     }
 }
