@@ -1,5 +1,5 @@
 import { globSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
@@ -32,6 +32,17 @@ test('every text that the code names by its whole key is there', () => {
         return [...found].map(([, , key]) => key).filter((key) => !isKnown(key));
     });
     expect([...new Set(missing)]).toEqual([]);
+});
+
+test('texts that are known by their names are there', () => {
+    const texts = mergeLanguages()['en'];
+    // Lists of activities are called by these.
+    const titles = globSync('src/addon/mod/!(label)/*.module.ts', { cwd: root }).map(
+        (file) => `addon.mod_${basename(dirname(file))}.modulenameplural`,
+    );
+    const usedByPlugins = ['core.allgroups', 'core.user'];
+    expect(titles).not.toEqual([]);
+    expect([...titles, ...usedByPlugins].filter((key) => !texts[key])).toEqual([]);
 });
 
 /** What a text must not lose on its way into another language: placeholders and tags. */

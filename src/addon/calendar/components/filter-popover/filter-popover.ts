@@ -28,7 +28,7 @@ import { AddonCalendarMarkComponent } from '../mark/mark';
         }
         @if (hasCourses() && courses().length) {
             <fieldset>
-                <legend class="core-visually-hidden">{{ 'addon.calendar.course' | translate }}</legend>
+                <legend class="core-visually-hidden">{{ 'core.course' | translate }}</legend>
                 @for (course of courses(); track course.id) {
                     <label class="core-field-check">
                         <input

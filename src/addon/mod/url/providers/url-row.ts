@@ -43,7 +43,7 @@ export class AddonModUrlRow {
         const button: CoreCourseModuleHandlerButton = {
             hidden: true,
             icon: 'open-outline',
-            label: 'addon.mod_url.accessurl',
+            label: 'core.openmodinbrowser',
             action: async (_event, _navCtrl, opened, openedCourseId) => {
                 await this.open(await this.helper.getAddress(opened, openedCourseId, siteId), opened, openedCourseId, siteId);
             },

@@ -22,7 +22,7 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
     template: `
         <ion-header>
             <ion-toolbar>
-                <ion-title>{{ 'core.course.tableofcontents' | translate }}</ion-title>
+                <ion-title>{{ 'addon.mod_book.toc' | translate }}</ion-title>
                 <ion-buttons slot="end">
                     <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
                         <core-icon slot="icon-only" name="close" />

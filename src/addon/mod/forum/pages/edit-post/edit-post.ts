@@ -31,7 +31,7 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
                 <ion-title>{{ 'addon.mod_forum.yourreply' | translate }}</ion-title>
                 <ion-buttons slot="end">
                     @if (content.value()) {
-                        <ion-button color="primary" (click)="save()">{{ 'core.save' | translate }}</ion-button>
+                        <ion-button color="primary" (click)="save()">{{ 'core.savechanges' | translate }}</ion-button>
                     }
                 </ion-buttons>
             </ion-toolbar>

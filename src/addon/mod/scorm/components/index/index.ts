@@ -143,10 +143,10 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     protected readonly downloadNotice = computed(() => {
         const status = this.prefetchStatus();
         if (status === CoreConstants.NOT_DOWNLOADED) {
-            return 'addon.mod_h5pactivity.filestatenotdownloaded';
+            return 'addon.mod_scorm.scormstatusnotdownloaded';
         }
 
-        return status === CoreConstants.OUTDATED && this.isPackageNeeded() ? 'addon.mod_h5pactivity.filestateoutdated' : '';
+        return status === CoreConstants.OUTDATED && this.isPackageNeeded() ? 'addon.mod_scorm.scormstatusoutdated' : '';
     });
     /** Between 0 and 100, or nothing as long as it cannot be told. */
     protected readonly percentage = computed(() => {

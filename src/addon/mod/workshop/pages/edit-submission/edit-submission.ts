@@ -44,7 +44,7 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
             [content]="work"
         >
             @if (work.isReady()) {
-                <ion-button end color="primary" (click)="save()">{{ 'core.save' | translate }}</ion-button>
+                <ion-button end color="primary" (click)="save()">{{ 'core.savechanges' | translate }}</ion-button>
             }
             @if (work.isReady()) {
                 <form #formElement class="core-form" [formGroup]="form" (submit)="$event.preventDefault()">
