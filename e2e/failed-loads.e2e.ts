@@ -1,3 +1,6 @@
+import type { Locator, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
 import { courseButton, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 test('what a site does not send is told once, in its place, and comes when one tries again', async ({ app, site }) => {
@@ -25,6 +28,46 @@ test('what a site does not send is told once, in its place, and comes when one t
     site.control.behave();
     await retry.click();
     await expect(app.getByRole('button', { name: 'shore', exact: true })).toBeVisible();
+});
+
+test.describe('a search that fails leaves nothing of the one before it', () => {
+    /** Finds somebody or something, and then nothing but trouble, until the user tries again. */
+    const check = async (app: Page, site: RunningDemoSite, place: Locator, first: string, second: string) => {
+        const search = async (text: string) => {
+            await place.getByRole('searchbox').fill(text);
+            await place.getByRole('searchbox').press('Enter');
+        };
+        await search(first);
+        await expect(place.getByRole('button', { name: first }).first()).toBeVisible();
+        site.control.fail('error500');
+        await search(second);
+        const retry = place.getByRole('button', { name: 'Try again' });
+        await expect(retry).toBeVisible();
+        await expect(place.getByRole('button', { name: first })).toBeHidden();
+        await expect(dialog(app)).toBeHidden();
+        site.control.behave();
+        await retry.click();
+        await expect(place.getByRole('button', { name: second }).first()).toBeVisible();
+    };
+
+    test('of people, messages and tags', async ({ app, site }) => {
+        await logInAs(app, site);
+        await openTab(app, 'Messages');
+        await app.getByRole('button', { name: 'Search messages' }).click();
+        await check(app, site, screen(app, 'addon-messages-search'), 'Leilani', 'Tariq');
+        await openTab(app, 'More');
+        await screen(app, 'mainmenu-more').getByRole('button', { name: 'Tags' }).click();
+        await check(app, site, screen(app, 'tag-search'), 'shore', 'tide');
+    });
+
+    test('on an older site', async ({ app, site }) => {
+        site.control.olderMessaging();
+        await logInAs(app, site);
+        await openTab(app, 'Messages');
+        await check(app, site, app.locator('addon-messages-discussions'), 'weather', 'buckets');
+        await app.getByRole('tab', { name: 'Contacts' }).click();
+        await check(app, site, app.locator('addon-messages-contacts'), 'Leilani', 'Tariq');
+    });
 });
 
 test('an app that a dead spot cuts off while it starts comes up once there is a network again', async ({ browser, baseURL }) => {

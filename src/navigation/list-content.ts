@@ -28,13 +28,9 @@ export class CoreListContent<Entry> extends CorePageContent<void> {
         this.list = list;
     }
 
-    /** Forgets what is shown, before another list takes its place. */
-    reset(): void {
-        this.loads.show(this.loads.begin());
-        this.isWanted = false;
+    override reset(): void {
+        super.reset();
         this.list.reset();
-        this.screen.loadError.set('');
-        this.isLoaded.set(false);
     }
 
     protected override hasContent(): boolean {

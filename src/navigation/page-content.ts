@@ -68,6 +68,15 @@ export class CorePageContent<Value> implements CorePageState {
         this.isLoaded.set(true);
     }
 
+    /** Forgets what is shown, before something else takes its place: what another search finds. */
+    reset(): void {
+        this.loads.show(this.loads.begin());
+        this.isWanted = false;
+        this.value.set(undefined);
+        this.screen.loadError.set('');
+        this.isLoaded.set(false);
+    }
+
     /** Whether what was read before can stay when it does not come anew. */
     protected hasContent(): boolean {
         return this.value() !== undefined;

@@ -7,8 +7,8 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -50,11 +50,14 @@ export class AddonMessagesContactsComponent implements OnInit {
     readonly discussionUserId = input<number>();
 
     protected readonly contacts = signal<Partial<Record<ContactType, readonly AddonMessagesMember[]>>>({});
-    /** Whom a search found, while that is shown. */
-    protected readonly found = signal<readonly AddonMessagesMember[] | undefined>(undefined);
+    /** What is looked for; empty while the contacts are shown. */
     protected readonly searchString = signal('');
+    protected readonly found = new CorePageContent<readonly AddonMessagesMember[]>(
+        async () => (await this.messages.searchContacts(this.searchString(), undefined, this.site.getId())).toSorted(byName),
+        'addon.messages.errorwhileretrievingcontacts',
+    );
+    protected readonly isSearching = computed(() => !!this.searchString() && !this.found.isLoaded());
     protected readonly loaded = signal(false);
-    protected readonly search = new CoreOngoingSearch();
     protected readonly groups = computed(() =>
         SHOWN.map((type) => ({ type, people: this.contacts()[type] ?? [] })).filter(({ people }) => people.length),
     );
@@ -98,8 +101,8 @@ export class AddonMessagesContactsComponent implements OnInit {
     }
 
     async refreshData(): Promise<void> {
-        if (this.found()) {
-            await this.performSearch(this.searchString());
+        if (this.searchString()) {
+            await this.found.load();
         } else {
             await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
             await this.fetchData();
@@ -108,18 +111,14 @@ export class AddonMessagesContactsComponent implements OnInit {
 
     async performSearch(query: string): Promise<void> {
         this.app.closeKeyboard();
-        try {
-            const found = await this.search.run(this.messages.searchContacts(query, undefined, this.site.getId()));
-            this.found.set(found.toSorted(byName));
-            this.searchString.set(query);
-        } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts');
-        }
+        this.found.reset();
+        this.searchString.set(query);
+        await this.found.load();
     }
 
     clearSearch(): void {
-        this.search.cancel();
-        this.found.set(undefined);
+        this.found.reset();
+        this.searchString.set('');
     }
 
     gotoDiscussion(userId: number, onlyWithSplitView = false): void {

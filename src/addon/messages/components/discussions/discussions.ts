@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -8,8 +8,8 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -58,10 +58,13 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
     protected readonly discussions = signal<readonly ListedDiscussion[] | undefined>(undefined);
     protected readonly loaded = signal(false);
-    protected readonly search = new CoreOngoingSearch();
-    /** What a search found, while that is shown. */
-    protected readonly results = signal<readonly AddonMessagesFoundMessage[] | undefined>(undefined);
+    /** What is looked for; empty while the discussions are shown. */
     protected readonly query = signal('');
+    protected readonly found = new CorePageContent<readonly AddonMessagesFoundMessage[]>(
+        async () => (await this.messages.searchMessages(this.query(), undefined, undefined, undefined, this.siteId)).messages,
+        'addon.messages.errorwhileretrievingmessages',
+    );
+    protected readonly isSearching = computed(() => !!this.query() && !this.found.isLoaded());
 
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -126,19 +129,14 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
     async searchMessage(query: string): Promise<void> {
         this.app.closeKeyboard();
-        try {
-            const found = this.messages.searchMessages(query, undefined, undefined, undefined, this.siteId);
-            const { messages } = await this.search.run(found);
-            this.results.set(messages);
-            this.query.set(query);
-        } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
-        }
+        this.found.reset();
+        this.query.set(query);
+        await this.found.load();
     }
 
     protected clearSearch(): void {
-        this.search.cancel();
-        this.results.set(undefined);
+        this.found.reset();
+        this.query.set('');
     }
 
     gotoDiscussion(userId: number, onlyWithSplitView = false): void {

@@ -10,13 +10,15 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonMessagesRowComponent } from '../../components/row/row';
 import { AddonMessagesProvider } from '../../providers/messages';
@@ -59,6 +61,7 @@ class ResultGroup<Found extends Result> {
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -84,8 +87,9 @@ export class AddonMessagesSearchPage {
     private readonly groups = [...this.people, this.messages];
 
     private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly provider = inject(AddonMessagesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => undefined);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
@@ -114,6 +118,9 @@ export class AddonMessagesSearchPage {
         const first = extended?.results().length ?? 0;
         if (isNew) {
             this.app.closeKeyboard();
+            this.query.set(query);
+            this.displayResults.set(false);
+            this.screen.loadError.set('');
         }
         extended?.loadingMore.set(true);
         extended?.loadMoreError.set(false);
@@ -128,7 +135,6 @@ export class AddonMessagesSearchPage {
                 // Something else was searched meanwhile, or a second tap asked for the same.
                 return;
             }
-            this.query.set(query);
             if (users && extended !== nonContacts) {
                 contacts.add(users.contacts, users.canLoadMoreContacts, isNew);
             }
@@ -143,7 +149,9 @@ export class AddonMessagesSearchPage {
                 this.openFirst();
             }
         } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingusers');
+            if (!this.domUtils.isCanceledError(error)) {
+                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingusers', !isNew);
+            }
             extended?.loadMoreError.set(true);
         } finally {
             extended?.loadingMore.set(false);
@@ -164,6 +172,7 @@ export class AddonMessagesSearchPage {
     protected clear(): void {
         this.newSearch.cancel();
         this.displayResults.set(false);
+        this.screen.loadError.set('');
     }
 
     protected getKey(result: Result): string {

@@ -82,6 +82,7 @@ export class CoreTagSearchPage implements OnInit {
     async searchTags(query: string): Promise<void> {
         this.searching.set(true);
         this.searched.set(query);
+        this.cloud.set(undefined);
         this.app.closeKeyboard();
         await this.fetchTags().catch((error: unknown) => this.showLoadError(error));
     }
