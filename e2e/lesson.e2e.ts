@@ -32,6 +32,8 @@ async function playThrough(app: Page, interrupt?: () => Promise<void>): Promise<
     await player.getByLabel('Green').check();
     await press('Answer');
     await expect(player).toContainText('That is starboard.');
+    // Screen readers go on from there.
+    await expect(player.locator('.addon-mod-lesson-notice')).toBeFocused();
     await press('Try again');
     await player.getByLabel('Red').check();
     await answer();
