@@ -99,6 +99,16 @@ describe('CoreSitePluginsPluginContentComponent', () => {
         expect(sitePlugins.getContent).toHaveBeenLastCalledWith('local_test', 'second', { id: 2 }, expect.anything(), '');
     });
 
+    it('leaves alone what somebody has begun, if only with a click, when newer content comes late', async () => {
+        start(answer('Agree <input type="checkbox">'));
+        await see('Agree');
+        element.querySelector<HTMLElement>('[type=checkbox]')!.click();
+        const tellAge = vi.fn();
+        await content['takeOver'](tellAge);
+        expect(tellAge).toHaveBeenCalledOnce();
+        await see('Agree');
+    });
+
     it('sends what the template says, the other data and the form on its own page, and once for two taps', async () => {
         start(
             answer(

@@ -109,7 +109,8 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
 
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-        for (const event of ['pointerdown', 'keydown', 'wheel']) {
+        // Screen readers send nothing but a click.
+        for (const event of ['pointerdown', 'keydown', 'wheel', 'click']) {
             host.addEventListener(event, () => (this.isInUse = true), { passive: true });
         }
     }
