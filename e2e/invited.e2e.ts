@@ -37,6 +37,13 @@ test('an invitation to a course waits until the site has what it wants of a new 
     await fillIn(app, 'halfway');
 
     await expect(dialog(app)).toContainText('profile');
+    await doOnSite(context, dialog(app).getByRole('button', { name: 'OK' }), (page) =>
+        expect(page.getByLabel('City or town')).toBeVisible(),
+    );
+    // Whoever comes back without it is left in peace, and led there again by whatever they try.
+    const retry = app.getByRole('button', { name: 'Try again' }).first();
+    await expect(dialog(app)).toHaveCount(0);
+    await retry.click();
     await doOnSite(context, dialog(app).getByRole('button', { name: 'OK' }), async (page) => {
         await page.getByLabel('City or town').fill('Gull Point');
         await page.getByRole('button', { name: 'Update profile' }).click();
@@ -59,5 +66,11 @@ test('an invitation opens after a login in the browser too', async ({ app, conte
     await page.getByLabel('Password').fill(demoPassword);
     await page.getByRole('button', { name: 'Log in' }).click();
     await enrol(app);
+
+    // The dashboard was there before the user was in.
     await openTab(app, 'Home');
+    const dashboard = screen(app, 'courses-dashboard');
+    await dashboard.locator('ion-select', { hasText: 'In progress' }).click();
+    await app.locator('ion-popover').getByText('To come').click();
+    await expect(dashboard.locator('core-courses-course-card', { hasText: 'German for beginners' })).toBeVisible();
 });

@@ -200,7 +200,7 @@ export class BrelvoMobileApp {
         const returned = (): void => {
             this.loginHelper.waitingForBrowser = false;
             this.loginHelper.checkLogout();
-            this.loginHelper.checkProfile();
+            void this.loginHelper.checkProfile();
         };
         events.on(CoreEventsProvider.IAB_EXIT, returned);
         platform.resume.subscribe(returned);

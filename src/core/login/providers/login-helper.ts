@@ -172,8 +172,8 @@ export class CoreLoginHelperProvider {
     }
 
     /** Leads on whoever comes back from filling in a profile that the site found incomplete. */
-    checkProfile(): void {
-        this.session.checkProfile();
+    checkProfile(): Promise<void> {
+        return this.session.checkProfile();
     }
 
     /** Whether the current account must log in again; if so, the user is asked to. */

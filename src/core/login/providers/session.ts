@@ -19,6 +19,7 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 const WARNING_TIME = 4000;
 /** For how many milliseconds a silent site keeps people from where they want to go. */
 const ANSWER_PATIENCE = 5000;
+const ALWAYS_ASK = { getFromCache: false, saveToCache: false, emergencyCache: false };
 
 interface AgreeResponse {
     status: boolean;
@@ -55,6 +56,7 @@ export class CoreLoginSession {
     /** Ends when the user has done what the site wants before it tells anything. */
     private demand?: PromiseWithResolvers<void>;
     private isProfileOpen = false;
+    private isCheckingProfile = false;
 
     constructor() {
         this.events.on(CoreEventsProvider.LOGOUT, () => {
@@ -137,8 +139,10 @@ export class CoreLoginSession {
     async profileNotComplete(siteId: string): Promise<void> {
         if (this.sites.isCurrentSite(siteId)) {
             this.demand ??= Promise.withResolvers();
-            await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
-            this.isProfileOpen ||= this.waitingForBrowser;
+            if (!this.isCheckingProfile) {
+                await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
+                this.isProfileOpen ||= this.waitingForBrowser;
+            }
         }
     }
 
@@ -149,16 +153,29 @@ export class CoreLoginSession {
         }
     }
 
-    /** Whoever comes back from the site's page of their profile has filled it in, or is asked again. */
-    checkProfile(): void {
-        if (this.isProfileOpen) {
-            this.isProfileOpen = false;
-            void this.goOn();
+    /** Leads on whoever comes back from the site's page of their profile, if they have filled it in. */
+    async checkProfile(): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        if (!site || !this.isProfileOpen || this.isCheckingProfile) {
+            return;
+        }
+        // Whoever does not want to is not taken there again until they try something.
+        this.isCheckingProfile = true;
+        const error = await site
+            .read('core_user_get_users_by_field', { field: 'id', values: [site.getUserId()] }, ALWAYS_ASK)
+            .then(
+                () => undefined,
+                (reason: Partial<CoreWSError>) => reason,
+            )
+            .finally(() => (this.isCheckingProfile = false));
+        if (!error?.isTreated && this.sites.getCurrentSite() === site) {
+            await this.goOn();
         }
     }
 
     /** Leads on whoever has done what the site wanted, and asks it again for all that it has refused until then. */
     async goOn(): Promise<void> {
+        this.isProfileOpen = false;
         const siteId = this.sites.getCurrentSiteId();
         await this.sites
             .getCurrentSite()
