@@ -169,6 +169,33 @@ describe('Assignments', () => {
         expect([select.value, String(screen['groupId']())]).toEqual([chosen, chosen]);
     });
 
+    it('offer groups that a grader was given since, once they are refreshed', async () => {
+        tests.site.control.limitToGroups('teacher', [MORNING]);
+        await logIn(tests.site.url, 'teacher');
+        const { element, screen } = await tests.open<AddonModAssignIndexComponent>('A bridge, built together');
+        const getGroups = () => element.querySelectorAll('option').length;
+        await vi.waitUntil(() => getGroups() === 1);
+        tests.site.control.limitToGroups('teacher', [MORNING, MORNING + 1]);
+        await screen['refreshContent']();
+        await vi.waitFor(() => expect(getGroups()).toBe(2));
+    });
+
+    it.each([true, false])('name who still has to submit: in a group %s', async (isInGroup) => {
+        const read = assignments().getSubmissionStatus.bind(assignments());
+        vi.spyOn(assignments(), 'getSubmissionStatus').mockImplementation(async (...params) => {
+            const status = await read(...params);
+            const attempt = status.lastattempt!;
+            attempt.teamsubmission!.status = 'draft';
+            attempt.submissiongroup = isInGroup ? MORNING : 0;
+            attempt.submissiongroupmemberswhoneedtosubmit = [TestBed.inject(CoreSitesProvider).getCurrentSiteUserId()];
+
+            return status;
+        });
+        const { element } = await tests.open<AddonModAssignIndexComponent>('A bridge, built together');
+        await vi.waitUntil(() => element.querySelector('dl'));
+        expect(element.textContent).toContain('Still have to submit');
+    });
+
     it('go on after a break where they were, and hand in once', async () => {
         setOnline(false);
         await save(LETTER, '<p>Dear Sir</p>');
@@ -277,7 +304,7 @@ describe('Assignments', () => {
         expect(lastattempt?.submission?.plugins?.length).toBeGreaterThan(0);
     });
 
-    it('leave nobody among those who need a grade once all are graded, where the site lists the work of a group once', async () => {
+    it('are listed for each member of a group, and by nobody else once they are graded, where the site lists the work of a group once', async () => {
         const other = await startDemoSite({ port: 0, quiet: true, habits: ['untidy'] });
         try {
             const siteId = await logIn(other.url, 'teacher');
@@ -289,19 +316,20 @@ describe('Assignments', () => {
                 assignmentid: assign.id,
                 plugindata: written('<p>A bridge</p>'),
             });
+            const getRows = async (filter = AddonModAssignProvider.NEED_GRADING) => {
+                await assignments().records.invalidateAnswers(assign.id, siteId);
+                const { submissions = [] } = await assignments().getSubmissions(assign.id);
+
+                return TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, filter, siteId);
+            };
+            const drafts = await getRows(AddonModAssignProvider.SUBMISSION_STATUS_DRAFT);
             await other.control.act('student', 'mod_assign_submit_for_grading', {
                 assignmentid: assign.id,
                 acceptsubmissionstatement: true,
             });
-            const getRows = async () => {
-                await assignments().records.invalidateAnswers(assign.id, siteId);
-                const { submissions = [] } = await assignments().getSubmissions(assign.id);
-                const filter = AddonModAssignProvider.NEED_GRADING;
-
-                return TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, filter, siteId);
-            };
             const rows = await getRows();
             expect(rows.length).toBeGreaterThan(0);
+            expect(drafts.map(({ submitid }) => submitid)).toEqual(rows.map(({ submitid }) => submitid));
             // Sites take work for changed that was graded within the same second.
             other.control.setClock(5);
             for (const { submitid } of rows) {
@@ -309,6 +337,15 @@ describe('Assignments', () => {
             }
 
             expect(await getRows()).toEqual([]);
+
+            // Nor is the list read anew for each of them.
+            const told = vi.fn();
+            TestBed.inject(CoreEventsProvider).on(AddonModAssignSyncProvider.MANUAL_SYNCED, told);
+            const userId = rows[0].submitid!;
+            const status = await assignments().getSubmissionStatus(assign.id, { userId });
+            expect(status.lastattempt?.gradingstatus).toBe('graded');
+            await TestBed.inject(AddonModAssignSyncProvider).correctList(assign, status, userId, siteId);
+            expect(told).not.toHaveBeenCalled();
         } finally {
             await other.close();
         }

@@ -33,6 +33,7 @@ export interface AddonModAssignFeedbackHandler extends CoreDelegateHandler {
      * Whether the form holds something else than the grade that waits to be sent or, if none does, than what the site has.
      *
      * @param userId Of the student, or the blind id.
+     * @param draft What the form began with instead, if the grader had written that before.
      */
     hasDataChanged?(
         assign: AddonModAssignAssign,
@@ -40,6 +41,7 @@ export interface AddonModAssignFeedbackHandler extends CoreDelegateHandler {
         plugin: AddonModAssignPlugin,
         inputData: AddonModAssignInputData,
         userId: number,
+        draft?: AddonModAssignPluginData,
     ): Awaitable<boolean>;
 
     /** Reads what the plug-in shows, for later. Its files come from `getPluginFiles`. */

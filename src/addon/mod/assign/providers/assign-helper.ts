@@ -243,11 +243,12 @@ export class AddonModAssignHelperProvider {
         const others = [...participants.values()]
             .sort((a, b) => a.id - b.id)
             .map((participant) => ({
-                ...(findOfTeam(ofTeams, participant) ?? this.createEmptySubmission()),
+                ...this.createEmptySubmission(),
+                status: participant.submitted ? SubmissionStatus.submitted : SubmissionStatus.new,
+                ...findOfTeam(ofTeams, participant),
                 submitid: participant.id,
                 ...describeGroups(participant),
                 ...(isBlind ? { blindid: participant.id } : { userid: participant.id, ...describePerson(participant) }),
-                status: participant.submitted ? SubmissionStatus.submitted : SubmissionStatus.new,
             }));
 
         return [...rows, ...others];

@@ -130,10 +130,12 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             return;
         }
         const listed = submissions.find(({ id }) => id === submission.id);
+        // What is listed once for a whole group does not say how each member is graded.
+        const listedGrading = listed?.userid || listed?.blindid ? listed.gradingstatus : undefined;
         const isOld =
             listed?.status !== submission.status ||
             Number(listed.timemodified) < Number(submission.timemodified) ||
-            (listed.gradingstatus ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
+            (listedGrading ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
         if (isOld) {
             const news = { assignId: assign.id, context: 'submission', submitId } as const;
             const result = { warnings: [], updated: true, gradesBlocked: [] };

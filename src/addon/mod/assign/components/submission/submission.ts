@@ -261,6 +261,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                       this.assignments.invalidateListParticipantsData(assign.id, this.siteId),
                   ]
                 : []),
+            this.groups.invalidateActivityGroupInfo(this.moduleId(), undefined, this.siteId),
             this.invalidatePlugins(),
             this.grading()?.invalidate(),
         ]);
@@ -333,7 +334,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const [unsupported, team, graderName] = await Promise.all([
                 this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
-                this.getTeam(assign, status),
+                this.getTeam(assign, status, submission),
                 this.getGraderName(status),
             ]);
             if (!this.loads.show(load)) {
@@ -468,9 +469,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private async getTeam(
         assign: AddonModAssignAssign,
         { lastattempt }: AddonModAssignSubmissionStatus,
+        submission: AddonModAssignSubmission | undefined,
     ): Promise<{ name: string; membersToSubmit: string[] }> {
         const groupId = lastattempt?.submissiongroup;
-        const members = (groupId && lastattempt?.submissiongroupmemberswhoneedtosubmit) || [];
+        // Who is in no group hands in with all others like them.
+        const isBegun = !!assign.teamsubmission && !!submission && submission.status !== SubmissionStatus.new;
+        const members = (isBegun && lastattempt?.submissiongroupmemberswhoneedtosubmit) || [];
         const { groups = [] } = groupId
             ? await this.groups.getActivityAllowedGroups(assign.cmid, undefined, this.siteId).catch(() => ({ groups: [] }))
             : {};

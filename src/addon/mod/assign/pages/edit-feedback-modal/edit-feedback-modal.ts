@@ -125,13 +125,17 @@ export class AddonModAssignEditFeedbackModalPage {
     /** If nobody can tell, it counts as changed. */
     private async hasDataChanged(): Promise<boolean> {
         const plugin = this.plugin();
+        if (!plugin) {
+            return false;
+        }
+        const [assign, userId, inputData] = [this.assign(), this.userId(), this.getInputData()];
         const submission = this.submission() ?? this.helper.createEmptySubmission();
+        try {
+            const draft = await this.delegate.getPluginDraftData(assign.id, userId, plugin, this.siteId);
 
-        return (
-            !!plugin &&
-            this.delegate
-                .hasPluginDataChanged(this.assign(), submission, plugin, this.getInputData(), this.userId())
-                .catch(() => true)
-        );
+            return await this.delegate.hasPluginDataChanged(assign, submission, plugin, inputData, userId, draft);
+        } catch {
+            return true;
+        }
     }
 }

@@ -245,6 +245,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         const id = this.assign()?.id;
         await Promise.allSettled([
             this.assignments.invalidateAssignmentData(this.courseId(), this.siteId),
+            this.groups.invalidateActivityGroupInfo(this.moduleId(), undefined, this.siteId),
             ...(id
                 ? [
                       this.assignments.invalidateAllSubmissionData(id, this.siteId),
