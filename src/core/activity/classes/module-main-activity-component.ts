@@ -1,6 +1,7 @@
 import { DestroyRef, Directive, effect, ElementRef, inject, input, signal, untracked } from '@angular/core';
 
 import { CoreLoads } from '@classes/loads';
+import { CoreGroups } from '@core/course/providers/groups';
 import { DeviceNetwork } from '@device/network';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreReads } from '@navigation/screen';
@@ -139,7 +140,12 @@ export abstract class CoreCourseModuleMainActivityComponent<
     }
 
     protected override invalidateContent(): Promise<unknown> {
-        return this.records.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
+        const { id } = this.module()!;
+
+        return Promise.all([
+            this.records.invalidateContent(id, this.courseId(), this.siteId),
+            CoreGroups.instance.invalidateActivityGroupInfo(id, undefined, this.siteId),
+        ]);
     }
 
     /** @param sync Whether to send first what waits. */

@@ -177,10 +177,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected override async invalidateContent(): Promise<void> {
-        const { id } = this.module()!;
-        await Promise.all([super.invalidateContent(), this.groups.invalidateActivityGroupInfo(id, undefined, this.siteId)]);
+        await super.invalidateContent();
         if (this.activity()?.comments) {
-            await this.comments.refreshCounters({ contextLevel: 'module', instanceId: id }, this.siteId);
+            await this.comments.refreshCounters({ contextLevel: 'module', instanceId: this.module()!.id }, this.siteId);
         }
     }
 

@@ -135,13 +135,6 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         return this.feedbacks.logView(id, name, false, this.siteId);
     }
 
-    protected override invalidateContent(): Promise<unknown> {
-        return Promise.all([
-            super.invalidateContent(),
-            this.groups.invalidateActivityGroupInfo(this.module()!.id, undefined, this.siteId),
-        ]);
-    }
-
     protected async setGroup(groupId: number): Promise<void> {
         const { id, coursemodule } = this.activity()!;
         this.groupId.set(groupId);

@@ -11,7 +11,6 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
-import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagItem, CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -75,7 +74,6 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     readonly userId = input<number>();
     readonly groupId = input<number>();
 
-    private readonly groups = inject(CoreGroupsProvider);
     private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModWikiOfflineProvider);
     private readonly subwikiList = inject(AddonModWikiSubwikiList);
@@ -156,13 +154,8 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected override async invalidateContent(): Promise<void> {
-        const { id } = this.module()!;
         const pageId = this.shown()?.page?.id ?? this.pageId();
-        await Promise.all([
-            super.invalidateContent(),
-            this.groups.invalidateActivityGroupInfo(id, undefined, this.siteId),
-            pageId && this.wikis.invalidatePage(pageId, this.siteId),
-        ]);
+        await Promise.all([super.invalidateContent(), pageId && this.wikis.invalidatePage(pageId, this.siteId)]);
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {

@@ -152,13 +152,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         );
     }
 
-    protected override invalidateContent(): Promise<unknown> {
-        return Promise.all([
-            super.invalidateContent(),
-            this.groups.invalidateActivityGroupInfo(this.module()!.id, undefined, this.siteId),
-        ]);
-    }
-
     /** Shows another page of the report, or that of another group. */
     protected async showReport(page: number, groupId = this.part().groupId): Promise<void> {
         this.part.set({ groupId, page });
