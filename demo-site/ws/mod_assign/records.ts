@@ -223,7 +223,8 @@ export function feedbackRecord(call: Call, module: Module, user: User): Record<s
     return {
         grade: gradeRecord(call, module, grade),
         gradefordisplay: displayGrade(module, grade),
-        gradeddate: grade.modified,
+        // The gradebook, which knows the date, has only grades.
+        gradeddate: grade.grade === undefined ? 0 : grade.modified,
         plugins: feedbackPlugins(call, module, grade),
     };
 }

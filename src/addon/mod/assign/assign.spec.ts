@@ -169,6 +169,42 @@ describe('Assignments', () => {
         expect([select.value, String(screen['groupId']())]).toEqual([chosen, chosen]);
     });
 
+    it('tell when they open, and then take work from who waited for it', async () => {
+        const opens = Math.floor(Date.now() / 1000) + 3600;
+        const name = 'Your square metre';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { allowsubmissionsfromdate: opens } });
+        await assignments().invalidateAssignmentData((await findAssign(name)).course);
+        const { element } = await tests.open<AddonModAssignIndexComponent>(name);
+        await vi.waitUntil(() => element.textContent.includes('Opens'));
+        expect(element.textContent).not.toContain('Add your work');
+        const now = Date.now();
+        const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + 3600 * 1000 + performance.now());
+        tests.site.control.setClock(3700);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.waitUntil(() => element.textContent.includes('Add your work'));
+        expect(element.textContent).not.toContain('Opens');
+        clock.mockRestore();
+    });
+
+    it('show what a student was told without a grade', async () => {
+        const { element, screen } = await tests.open<AddonModAssignIndexComponent>(LETTER);
+        await vi.waitUntil(() => element.querySelector('dl'));
+        const hasFeedback = () => !!element.querySelector('.addon-mod-assign-feedback');
+        const comment = async (text: string) => {
+            await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+                assignmentid: (await findAssign(LETTER)).id,
+                userid: TestBed.inject(CoreSitesProvider).getCurrentSiteUserId(),
+                jsonformdata: JSON.stringify(`grade=&addattempt=0&applytoall=0&assignfeedbackcomments_editor[text]=${text}`),
+            });
+            await screen['refreshContent']();
+        };
+        await comment('');
+        expect(hasFeedback()).toBe(false);
+        await comment('Whom do you write to?');
+        await vi.waitUntil(() => element.textContent.includes('Whom do you write to?'));
+        expect(element.querySelector('.addon-mod-assign-grade')).toBeNull();
+    });
+
     it('offer groups that a grader was given since, once they are refreshed', async () => {
         tests.site.control.limitToGroups('teacher', [MORNING]);
         await logIn(tests.site.url, 'teacher');

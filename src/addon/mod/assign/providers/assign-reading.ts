@@ -137,7 +137,7 @@ export abstract class AddonModAssignReading {
         options?: CoreActivityWSOptions,
     ): Promise<AddonModAssignKnownGrade | undefined> {
         if (feedback?.grade) {
-            return { grade: feedback.grade.grade, gradeddate: feedback.gradeddate ?? 0 };
+            return { grade: feedback.grade.grade, gradeddate: statuses.getGradedDate(feedback) };
         }
         const isUngraded = !assign.markingworkflow && lastattempt?.gradingstatus !== statuses.GradingStatus.graded;
         if (isUngraded || statuses.isBlindMarking(assign)) {

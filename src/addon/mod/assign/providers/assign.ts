@@ -15,7 +15,7 @@ import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } f
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
-import { GradingStatus, SubmissionStatus } from './statuses';
+import { getGradedDate, GradingStatus, SubmissionStatus } from './statuses';
 
 /** What a grader gives, in the order in which the functions take it. */
 type Grading = [
@@ -267,7 +267,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         // A blind id may be the id of somebody else, so that comes first.
         const status = (await read(true)) ?? (await read(false));
 
-        return status?.feedback?.gradeddate ?? 0;
+        return getGradedDate(status?.feedback);
     }
 
     /** Fails with the first of the warnings that the site answers. */

@@ -1,5 +1,10 @@
 import { CoreSiteClock } from '@providers/site-clock';
-import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionAttempt } from './records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignFeedback,
+    AddonModAssignSubmission,
+    AddonModAssignSubmissionAttempt,
+} from './records';
 
 /** How far a submission is, as sites name it. */
 export const SubmissionStatus = {
@@ -106,6 +111,10 @@ export function canSubmitOffline(
         !!assign.submissiondrafts
     );
 }
+
+/** When a student was given something; 0 for never. What comes without a grade may have no date but its own. */
+export const getGradedDate = (feedback?: AddonModAssignFeedback): number =>
+    feedback?.gradeddate || feedback?.grade?.timemodified || 0;
 
 /** Whether graders must not learn whose work it is. */
 export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>

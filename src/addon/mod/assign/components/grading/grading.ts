@@ -24,6 +24,7 @@ import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegat
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { getShownGrade } from '../submission/standing';
 import { AddonModAssignFeedbackCommentsHandler } from '../../feedback/comments/providers/handler';
 import {
     AddonModAssignGradeForm,
@@ -99,12 +100,7 @@ export class AddonModAssignGradingComponent {
 
         return feedback?.plugins?.length ? feedback : { ...feedback, plugins: enabled() };
     });
-    /** Sites write a dash where there is no grade. */
-    protected readonly shownGrade = computed(() => {
-        const grade = this.feedback().gradefordisplay ?? '';
-
-        return this.textUtils.cleanTags(grade, true).trim() === '-' ? '' : grade;
-    });
+    protected readonly shownGrade = computed(() => getShownGrade(this.feedback()));
     protected readonly submission = computed(() =>
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
     );

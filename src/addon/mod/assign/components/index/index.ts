@@ -171,6 +171,10 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         }
     }
 
+    protected override getOpening({ allowsubmissionsfromdate }: AddonModAssignAssign): number | undefined {
+        return allowsubmissionsfromdate;
+    }
+
     protected override async logActivityView(id: number, name: string): Promise<void> {
         await this.assignments.logView(id, name, this.siteId);
         const log = this.canViewAllSubmissions()

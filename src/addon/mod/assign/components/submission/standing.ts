@@ -1,12 +1,14 @@
 import type { TranslateService } from '@ngx-translate/core';
 import { CoreSiteClock } from '@providers/site-clock';
 
+import { CoreTextUtils } from '@providers/utils/text';
 import { type CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
 import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
+    AddonModAssignPlugin,
     AddonModAssignPreviousAttempt,
     AddonModAssignSubmissionStatus,
 } from '../../providers/records';
@@ -130,7 +132,18 @@ export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAs
     const { feedback } = status;
     const { grade, feedbackplugins } = findPrevious(status) ?? {};
 
-    return feedback?.gradeddate || !grade
+    return !grade || (feedback && isGiven(feedback))
         ? feedback
         : { grade, gradefordisplay: grade.gradefordisplay, gradeddate: grade.timemodified, plugins: feedbackplugins };
 }
+
+/** Whether there is anything to read. What comes without a grade may have no date. */
+export const isGiven = ({ gradeddate, plugins }: AddonModAssignFeedback): boolean => !!gradeddate || !!plugins?.some(hasContent);
+
+const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean =>
+    !!editorfields?.some(({ text }) => !CoreTextUtils.instance.htmlIsBlank(text)) ||
+    !!fileareas?.some((area) => area?.files?.length);
+
+/** The grade as people read it; HTML. Sites write a dash where there is none. */
+export const getShownGrade = ({ gradefordisplay }: AddonModAssignFeedback): string =>
+    CoreTextUtils.instance.toLine(gradefordisplay ?? '') === '-' ? '' : (gradefordisplay ?? '');

@@ -36,6 +36,7 @@ import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CorePassingTime } from '@providers/passing-time';
+import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSitesProvider } from '@providers/sites';
 import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -55,7 +56,7 @@ import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedba
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
-import { describeStanding, describeTimeLeft, findFeedback, findPrevious } from './standing';
+import { describeStanding, describeTimeLeft, findFeedback, findPrevious, getShownGrade, isGiven } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
@@ -150,7 +151,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     /** Whether a grader looks at the work of somebody else. */
     protected readonly isOthers = computed(() => !!this.submitId());
     protected readonly lastAttempt = computed(() => this.status().lastattempt);
-    protected readonly feedback = computed(() => findFeedback(this.status()));
+    /** What the student was given. Graders see it where they write it. */
+    protected readonly feedback = computed(() => {
+        const feedback = this.isOthers() ? undefined : findFeedback(this.status());
+
+        return feedback && isGiven(feedback) ? { ...feedback, shownGrade: getShownGrade(feedback) } : undefined;
+    });
     protected readonly submission = computed(
         () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
     );
@@ -164,6 +170,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         this.passingTime.minute();
 
         return describeTimeLeft(this.assign()!, this.status(), this.translate, this.times);
+    });
+    /** When work is taken, if that is still to come. */
+    protected readonly opening = computed(() => {
+        this.passingTime.minute();
+        const { allowsubmissionsfromdate: time = 0 } = this.assign()!;
+
+        return time > CoreSiteClock.instance.getLastSecond(this.siteId, time) ? time : undefined;
     });
     protected readonly gradingStatus = computed(() =>
         this.isGradeWaiting()
