@@ -222,6 +222,7 @@ describe('A form of an activity', () => {
         await tests.restart();
 
         const second = await open();
+        await vi.waitUntil(() => find(second));
         await vi.waitUntil(() => find(second).checked);
         await vi.waitUntil(() => second.element.querySelector('output')!.textContent === 'Marked');
         await writeInEditor(second.element, 'Low');
