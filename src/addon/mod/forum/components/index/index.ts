@@ -175,13 +175,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         this.paged.startOver();
     }
 
-    protected override invalidateContent(): Promise<unknown> {
-        return Promise.all([
-            super.invalidateContent(),
-            this.groups.invalidateActivityGroupInfo(this.module()!.id, undefined, this.siteId),
-        ]);
-    }
-
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
         const options = this.readOptions;
         const [access, canPin] = await Promise.all([
