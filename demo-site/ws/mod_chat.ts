@@ -1,4 +1,4 @@
-import { activitiesOf, activityRecord } from '../activities.ts';
+import { activitiesOf, activityRecord, viewActivity } from '../activities.ts';
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
 import { bool, fn, int, list, optional, text } from '../functions.ts';
@@ -149,6 +149,8 @@ export const mod_chat_get_chats_by_courses = fn({ courseids: optional(list(int),
     })),
     warnings: [],
 }));
+
+export const mod_chat_view_chat = fn({ chatid: int }, (call, { chatid }) => viewActivity(call, 'chat', chatid));
 
 export const mod_chat_login_user = fn({ chatid: int, groupid: optional(int, 0) }, (call, { chatid, groupid }) => {
     const module = call.instance('chat', chatid);

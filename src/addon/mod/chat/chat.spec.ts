@@ -4,6 +4,9 @@ import { TestBed } from '@angular/core/testing';
 import { provideTesting } from '@testing/providers';
 import { useActivities } from '@testing/activities';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CompletionState, CompletionTracking } from '@core/course/constants';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
@@ -35,6 +38,8 @@ describe('Messages of a chat', () => {
         ['To Ann: see you\nat nine', '<b>addon.mod_chat.saidto</b> <i>Ann</i>:  see you\nat nine', false, false],
         ['to Ann: see you', 'to Ann: see you', false, false],
         ['Tomorrow: meeting', 'Tomorrow: meeting', false, false],
+        ['To see it go to https://example.org', 'To see it go to https://example.org', false, false],
+        ['To see <b>it</b>: wait', 'To see <b>it</b>: wait', false, false],
     ])('may mean more than they say: "%s"', (text, message, beep, special) => {
         expect(format({ message: text })[0]).toMatchObject({ message, beep, special });
     });
@@ -114,6 +119,26 @@ describe('A chat', () => {
         }
         await room.poll();
         expect(texts(room)).toEqual(expected);
+    });
+
+    it.each([
+        ['completes where that is all it asks', true, CompletionState.complete],
+        ['leaves nothing behind where the site cannot be told', false, CompletionState.incomplete],
+    ])('that is looked at %s', async (_, canTell, state) => {
+        const { control } = tests.site;
+        control.allow('mod_chat_view_chat', canTell);
+        await TestBed.inject(CoreSitesProvider).updateSiteInfo(tests.siteId);
+        const id = control.findModule('A chat');
+        control.changeModule(id, { completion: CompletionTracking.automatic });
+        control.setCompletion('student', id, CompletionState.incomplete);
+        const check = vi.spyOn(TestBed.inject(CoreCourseProvider), 'checkModuleCompletion');
+        const log = vi.spyOn(TestBed.inject(CoreCourseLogHelperProvider), 'logSingle');
+        await tests.open('A chat');
+        if (canTell) {
+            await vi.waitFor(() => expect(check).toHaveBeenCalled());
+        }
+        expect(log).toHaveBeenCalledTimes(Number(canTell));
+        expect(control.completion('student', id)).toBe(state);
     });
 
     it('goes on when a message has no text', async () => {

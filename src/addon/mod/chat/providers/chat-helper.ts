@@ -12,8 +12,8 @@ const isSame = (one: unknown, other: unknown): boolean => String(one) === String
 /** Finds out how the messages of a chat are shown: some texts have a meaning, and much depends on the message before. */
 @Service()
 export class AddonModChatHelperProvider {
-    /** What is said to one of many. */
-    private static readonly patternto = /^To\s([^:]+):([^]*)$/;
+    /** What is said to one of many. A sentence may begin like that too, and go on to a link. */
+    private static readonly patternto = /^To\s([^:<]+):(?!\/\/)([^]*)$/;
 
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);

@@ -61,6 +61,8 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly records = this.chat.records;
     protected readonly offlineWork = undefined;
 
+    /** What a site has no function for would wait to be sent for good. */
+    private readonly canLogView = this.sitesProvider.wsAvailableInCurrentSite('mod_chat_view_chat');
     protected readonly hasSessions = signal(false);
     /** When people are to meet, if the site says so. */
     protected readonly nextTime = computed(() => {
@@ -77,12 +79,15 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
         return chattime;
     }
 
-    /** Sites have no way to be told of it. */
     protected override isSeen(): boolean {
-        return false;
+        return this.canLogView;
     }
 
-    protected override async logActivityView(): Promise<void> {}
+    protected override async logActivityView(id: number, name: string): Promise<void> {
+        if (this.canLogView) {
+            await super.logActivityView(id, name);
+        }
+    }
 
     protected enterChat(): void {
         const { id, name } = this.activity()!;
