@@ -3,9 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import dayjs from 'dayjs';
 
-import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
+import { type CoreCoursesForPopover, CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { SystemNotices } from '@core/platform/classes/system-notices';
 import { DeviceLocalNotifications } from '@device/local-notifications';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -19,8 +20,10 @@ import { useTexts } from '@testing/texts';
 import texts from '../../../.cache/lang/en.json';
 import { AddonCalendarModule } from './calendar.module';
 import { AddonCalendarEventForm } from './classes/event-form';
+import { AddonCalendarPageState } from './classes/page-state';
 import { AddonCalendarReading } from './classes/reading';
 import { AddonCalendarEventsComponent } from './components/events/events';
+import { AddonCalendarFilterPopoverComponent } from './components/filter-popover/filter-popover';
 import { AddonCalendarPageButtonsComponent } from './components/page-buttons/page-buttons';
 import { AddonCalendarRemindersPermissionComponent } from './components/reminders/permission';
 import { AddonCalendarRemindersComponent } from './components/reminders/reminders';
@@ -30,7 +33,7 @@ import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
 import { AddonCalendarSyncProvider } from './providers/calendar-sync';
 import { AddonCalendarDeviceDays } from './providers/device-days';
 import { AddonCalendarEventTimes } from './providers/event-times';
-import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData } from './providers/records';
+import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData, AddonCalendarFilter } from './providers/records';
 import { AddonCalendarRemindersProvider, AT_DEFAULT_TIME, getReminderTime } from './providers/reminders';
 
 const day = dayjs().add(2, 'day').hour(10).startOf('hour');
@@ -539,6 +542,16 @@ describe('Calendar', () => {
         await expect(calendar.getEvent(1)).rejects.toBeTruthy();
     });
 
+    it('has a course chosen when it is opened from there, but none for the site home', () => {
+        const getChosen = (courseId: number) => {
+            const state = TestBed.runInInjectionContext(() => new AddonCalendarPageState(signal(courseId), siteId));
+            TestBed.tick();
+
+            return state.filter().courseId;
+        };
+        expect([7, TestBed.inject(CoreSitesProvider).getCurrentSiteHomeId()].map(getChosen)).toEqual([7, undefined]);
+    });
+
     it('follows a filter of types and of a course with its categories', () => {
         const helper = TestBed.inject(AddonCalendarHelperProvider);
         const base = { name: '', timestart: 1, timeduration: 0 };
@@ -584,6 +597,34 @@ describe('A view of the calendar', () => {
         button.click();
         await vi.waitUntil(() => popover.present.mock.calls.length);
         expect(create).toHaveBeenCalledTimes(1);
+    });
+
+    it.each([
+        [7, { courseId: 7, categoryId: 3 }],
+        [8, { courseId: undefined, categoryId: undefined }],
+    ])('that was opened from course %i is narrowed to it only if the user takes part there', async (courseId, expected) => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const listing = Promise.withResolvers<CoreCoursesForPopover>();
+        vi.spyOn(TestBed.inject(CoreCoursesHelperProvider), 'getCoursesForPopover').mockReturnValue(listing.promise);
+        const chosen: AddonCalendarFilter[] = [];
+        TestBed.inject(CoreEventsProvider).on(AddonCalendarProvider.FILTER_CHANGED_EVENT, (filter) => void chosen.push(filter));
+        const fixture = TestBed.createComponent(AddonCalendarFilterPopoverComponent);
+        fixture.componentRef.setInput('filter', getFilter(courseId));
+        fixture.autoDetectChanges();
+        const toggle = (fixture.nativeElement as HTMLElement).querySelector('ion-toggle')!;
+        toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: false } }));
+        expect(chosen).toMatchObject([{ user: false }]);
+
+        // The courses come when the user is back at the calendar.
+        fixture.destroy();
+        listing.resolve({
+            courses: [
+                { id: -1, fullname: 'All', category: -1 },
+                { id: 7, fullname: 'Tides', category: 3 },
+            ],
+        });
+        await vi.waitUntil(() => chosen.length === 2);
+        expect(chosen[1]).toMatchObject({ user: false, filtered: true, ...expected });
     });
 
     it.each([true, false])('offers its reminders only where something can show them (%s)', async (isSupported) => {

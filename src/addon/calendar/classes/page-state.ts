@@ -5,6 +5,7 @@ import { merge } from 'rxjs';
 import { DeviceNetwork } from '@device/network';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSiteSilence } from '@providers/site/silence';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonCalendarProvider } from '../providers/calendar';
@@ -32,7 +33,12 @@ export class AddonCalendarPageState {
         courseId: Signal<number | undefined>,
         private readonly siteId: string,
     ) {
-        effect(() => this.filter.set(getFilter(courseId())));
+        const siteHomeId = inject(CoreSitesProvider).getCurrentSiteHomeId();
+        effect(() => {
+            const id = Number(courseId());
+            // The calendar of the site home is that of the whole site.
+            this.filter.set(getFilter(id && id !== siteHomeId ? id : undefined));
+        });
         effect(() => {
             this.filter();
             untracked(() => void this.findRights());

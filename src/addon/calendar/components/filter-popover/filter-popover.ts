@@ -26,7 +26,7 @@ import { AddonCalendarMarkComponent } from '../mark/mark';
                 </span>
             </ion-toggle>
         }
-        @if (hasCourses() && courses().length) {
+        @if (hasCourses() && courses()?.length) {
             <fieldset>
                 <legend class="core-visually-hidden">{{ 'core.course' | translate }}</legend>
                 @for (course of courses(); track course.id) {
@@ -82,7 +82,7 @@ export class AddonCalendarFilterPopoverComponent implements OnInit {
 
     protected readonly types = EVENT_TYPES;
     /** The first stands for all courses. They come when the types can be chosen already. */
-    protected readonly courses = signal<readonly CoreCoursesUserCourse[]>([]);
+    protected readonly courses = signal<readonly CoreCoursesUserCourse[] | undefined>(undefined);
     protected readonly current = linkedSignal(() => this.filter());
     /** Only these types of events belong to courses. */
     protected readonly hasCourses = computed(() => this.current().course || this.current().category || this.current().group);
@@ -90,18 +90,28 @@ export class AddonCalendarFilterPopoverComponent implements OnInit {
     async ngOnInit(): Promise<void> {
         const answer = await this.utils.ignoreErrors(this.coursesHelper.getCoursesForPopover());
         this.courses.set(answer?.courses ?? []);
+        if (this.current() !== this.filter()) {
+            // What was chosen meanwhile lacks the category of its course, also if the choice is over.
+            this.change({});
+        }
     }
 
     protected switchType(type: AddonCalendarEventType, isShown: boolean): void {
         this.change({ [type]: isShown });
     }
 
-    protected chooseCourse({ id, category }: CoreCoursesUserCourse): void {
-        this.change(id > 0 ? { courseId: id, categoryId: category } : { courseId: undefined, categoryId: undefined });
+    protected chooseCourse({ id }: CoreCoursesUserCourse): void {
+        this.change({ courseId: id });
     }
 
     private change(changes: Partial<AddonCalendarFilter>): void {
         const filter = { ...this.current(), ...changes };
+        const courses = this.courses();
+        if (courses) {
+            const course = courses.find(({ id }) => id > 0 && id === Number(filter.courseId));
+            filter.courseId = course?.id;
+            filter.categoryId = course?.category;
+        }
         filter.filtered = !!filter.courseId || this.types.some((type) => !filter[type]);
         this.current.set(filter);
         this.events.trigger(AddonCalendarProvider.FILTER_CHANGED_EVENT, filter);
