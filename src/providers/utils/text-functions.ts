@@ -64,7 +64,8 @@ export function readTypedNumber(typed: string, separator?: string): string {
         .replace(/[\s\u066c]/g, '')
         .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
         .replace('\u2212', '-')
-        .replace('\u066b', '.');
+        .replace('\u066b', '.')
+        .replaceAll('\u060c', ',');
     const grouped = separator ? /^([+-]?\d{1,3})((?:\.\d{3})+|(?:,\d{3})+)(?:([.,])(\d*))?$/.exec(text) : undefined;
     if (!grouped) {
         return text.replace(',', '.');

@@ -12,9 +12,9 @@ import { AddonModLessonQuestionComponent } from './question';
 describe('A question of a lesson', () => {
     useActivities(AddonModLessonModule, TestStackModule);
 
-    const ask = async (fields: AddonModLessonField[]) => {
+    const ask = async (fields: AddonModLessonField[], retake = 0) => {
         const fixture = TestBed.createComponent(AddonModLessonQuestionComponent);
-        const inputs = { question: { hidden: {}, fields }, pageId: 3, component: 'x', cmId: 1, courseId: 1 };
+        const inputs = { question: { hidden: {}, fields }, pageId: 3, retake, component: 'x', cmId: 1, courseId: 1 };
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         const answered = vi.fn();
         fixture.componentInstance.answered.subscribe(answered);
@@ -39,6 +39,10 @@ describe('A question of a lesson', () => {
         ['1,250 kg', ',', '1.25'],
         ['1,250 kg', '.', undefined],
         ['1.250', ',', undefined],
+        ['٣٫٥ سم', '٫', '3.5'],
+        ['٣،٥', '٫', '3.5'],
+        ['٠', '٫', '0'],
+        ['1 250,50 €', ',', '1250.5'],
     ])('sends the number at the start of "%s", with "%s" for decimals, as %s', async (typed, separator, sent) => {
         useTexts({ 'core.decsep': separator });
         const { answered, form, submit } = await ask([{ kind: 'text', name: 'answer', value: '', isNumber: true }]);
@@ -53,15 +57,16 @@ describe('A question of a lesson', () => {
         }
     });
 
+    const choice = (type: 'radio' | 'checkbox', name: string, value: string, label = value): AddonModLessonField => ({
+        kind: 'choice',
+        type,
+        name,
+        value,
+        label,
+        isChecked: false,
+    });
+
     it('comes back as it was filled in, until it was answered', async () => {
-        const choice = (type: 'radio' | 'checkbox', name: string, value: string): AddonModLessonField => ({
-            kind: 'choice',
-            type,
-            name,
-            value,
-            label: value,
-            isChecked: false,
-        });
         const options = ['', 'a', 'b'].map((value) => ({ value, text: value }));
         const fields: AddonModLessonField[] = [
             { kind: 'text', name: 'text', value: '', isNumber: false },
@@ -91,5 +96,28 @@ describe('A question of a lesson', () => {
         const third = await ask(fields);
         third.submit();
         expect(third.answered).toHaveBeenCalledWith({ text: '', 'response[1]': '' });
+    });
+    it('begins with what the site has, where the question, its answer or the retake is another than before', async () => {
+        const text = (value: string): AddonModLessonField => ({ kind: 'text', name: 'text', value, isNumber: false });
+        const show = async (fields: AddonModLessonField[], retake: number, fill?: (form: HTMLFormElement) => void) => {
+            const { answered, fixture, form, submit } = await ask(fields, retake);
+            await new Promise((resolve) => setTimeout(resolve));
+            submit();
+            fill?.(form);
+            form.dispatchEvent(new Event('input'));
+            fixture.destroy();
+
+            return answered.mock.lastCall![0];
+        };
+        await show([text(''), choice('radio', 'answerid', '1', 'Red')], 0);
+        expect(await show([text('given in a browser')], 0)).toEqual({ text: 'given in a browser' });
+
+        const tick = (form: HTMLFormElement) => {
+            form.querySelector<HTMLInputElement>('[type=radio]')!.checked = true;
+            form.querySelector<HTMLInputElement>('[type=text]')!.value = 'begun';
+        };
+        await show([text(''), choice('radio', 'answerid', '1', 'Red')], 0, tick);
+        expect(await show([text(''), choice('radio', 'answerid', '1', 'Green')], 0)).toEqual({ text: 'begun' });
+        expect(await show([text(''), choice('radio', 'answerid', '1', 'Red')], 1)).toEqual({ text: '' });
     });
 });

@@ -13,7 +13,7 @@ import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -24,12 +24,11 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModLessonField, AddonModLessonQuestion } from '../../classes/page-html';
 import type { AddonModLessonFormData } from '../../providers/records';
 
-/** What the fields hold, by their names. */
-type Typed = Record<string, string | boolean>;
+type Choice = Extract<AddonModLessonField, { kind: 'choice' }>;
 
 /** Blanks belong to it only where they part thousands. */
 const NUMBER_AT_START =
-    /^\s*[+\-\u2212]?(?:\p{Nd}{1,3}(?:\s\p{Nd}{3})+(?!\p{Nd})(?:[.,\u066b]\p{Nd}+)?|[\p{Nd}.,\u066b\u066c]*\p{Nd})(?:e[+-]?\d+)?/iu;
+    /^\s*[+\-\u2212]?(?:\p{Nd}{1,3}(?:\s\p{Nd}{3})+(?!\p{Nd})(?:[.,\u060c\u066b]\p{Nd}+)?|[\p{Nd}.,\u060c\u066b\u066c]*\p{Nd})(?:e[+-]?\d+)?/iu;
 
 /** The fields of a question. Hands over what they hold, by the names that the site knows. */
 @Component({
@@ -43,6 +42,8 @@ export class AddonModLessonQuestionComponent {
     readonly question = input.required<AddonModLessonQuestion>();
     /** Tells the drafts of texts apart. */
     readonly pageId = input.required<number>();
+    /** Its number: what was begun in one does not come back in another. */
+    readonly retake = input.required<number>();
     readonly component = input.required<string>();
     readonly cmId = input.required<number>();
     readonly courseId = input.required<number>();
@@ -63,9 +64,9 @@ export class AddonModLessonQuestionComponent {
         isUnkept: () => false,
     });
     /** For all but essays, which have drafts of their own. */
-    private readonly draft = new CoreEditorChoicesDraft<Typed>({
-        read: () => this.readTyped(),
-        show: (typed) => this.fillIn(typed),
+    private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
+        read: () => this.findChanges(),
+        show: (changes) => this.fillIn(findValidChoices(changes, this.getStart())),
     });
 
     constructor() {
@@ -77,21 +78,10 @@ export class AddonModLessonQuestionComponent {
     }
 
     private hasChanged(): boolean {
-        const given = this.read();
+        const essay = this.question().fields.find(({ kind }) => kind === 'essay');
 
-        return this.question().fields.some((field) => {
-            if (field.kind === 'essay') {
-                // It holds what the site gave until the user changes it; what is sent may look different even then.
-                return (this.essay.value ?? '') !== field.value;
-            }
-            const before = field.kind === 'choice' ? (field.isChecked ? field.value : undefined) : field.value;
-            const now = given[field.name];
-
-            // Of a group of choices, only the chosen one is in the form.
-            return field.kind === 'choice' && field.type === 'radio'
-                ? (now === field.value) !== field.isChecked
-                : (now ?? '') !== (before ?? '');
-        });
+        // It holds what the site gave until the user changes it; what is sent may look different even then.
+        return (!!essay && (this.essay.value ?? '') !== essay.value) || Object.keys(this.findChanges()).length > 0;
     }
 
     protected submit(event: Event): void {
@@ -117,8 +107,9 @@ export class AddonModLessonQuestionComponent {
             if (kind === 'essay') {
                 given[name] = this.essay.value ? this.texts.formatHtmlLines(this.essay.value) : '';
             } else if (value) {
-                // Sites read a point.
-                given[name] = value === true ? '1' : String((isNumber(field) && this.findNumber(value)) || value);
+                const number = isNumber(field) && this.findNumber(value);
+                // Sites read a point, and no digits but their own.
+                given[name] = value === true ? '1' : String(typeof number === 'number' ? number : value);
             } else if (value === '') {
                 given[name] = '';
             }
@@ -127,22 +118,54 @@ export class AddonModLessonQuestionComponent {
         return given;
     }
 
-    private readTyped(): Typed {
-        const others = new Set(this.question().fields.flatMap(({ kind, name }) => (kind === 'essay' ? [] : name)));
-        const typed = Object.entries(this.dom.getDataFromForm(this.form().nativeElement));
-
-        return Object.fromEntries(typed.filter(([name]) => others.has(name)));
+    private readTyped(): Record<string, string | boolean> {
+        return this.dom.getDataFromForm(this.form().nativeElement);
     }
 
-    private fillIn(typed: Typed): void {
-        for (const control of this.form().nativeElement.querySelectorAll<HTMLInputElement>('input[name], select[name]')) {
-            const { name, type, value } = control;
-            if (type === 'radio' || type === 'checkbox') {
-                control.checked = typed[name] === (type === 'radio' ? value : true);
-            } else if (name in typed) {
-                control.value = String(typed[name]);
+    private findChanges(): CoreEditorChanges {
+        const typed = this.readTyped();
+        const now = this.describe((field) =>
+            field.kind === 'choice' ? typed[field.name] === (field.type === 'radio' ? field.value : true) : typed[field.name],
+        );
+
+        return findChoices(now, this.getStart());
+    }
+
+    private getStart(): Record<string, unknown> {
+        return this.describe((field) => (field.kind === 'choice' ? field.isChecked : field.value));
+    }
+
+    /** What the draft knows of the fields. */
+    private describe(read: (field: AddonModLessonField) => unknown): Record<string, unknown> {
+        const entries = this.question().fields.flatMap((field) => {
+            const state = read(field);
+            if (field.kind === 'essay' || (field.kind === 'choice' && field.type === 'radio' && !state)) {
+                return [];
+            }
+
+            return [[this.getKey(field), field.kind === 'choice' ? state && getMeaning(field) : state]];
+        });
+
+        return Object.fromEntries(entries);
+    }
+
+    private fillIn(entered: Record<string, unknown>): void {
+        const controls = [...this.form().nativeElement.elements] as (HTMLInputElement | HTMLSelectElement)[];
+        for (const field of this.question().fields.filter((entry) => this.getKey(entry) in entered)) {
+            const value = entered[this.getKey(field)];
+            const isOwn = (control: HTMLInputElement | HTMLSelectElement) =>
+                control.name === field.name && (field.kind !== 'choice' || control.value === field.value);
+            const control = controls.find(isOwn)!;
+            if (field.kind === 'choice') {
+                (control as HTMLInputElement).checked = value === getMeaning(field);
+            } else if (field.kind !== 'select' || field.options.some((option) => option.value === value)) {
+                control.value = String(value);
             }
         }
+    }
+
+    private getKey({ name }: AddonModLessonField): string {
+        return `${this.retake()} ${name}`;
     }
 
     /** The number at the start of an answer; false where it could be two. What stands behind it counts for nothing. */
@@ -154,3 +177,6 @@ export class AddonModLessonQuestionComponent {
 }
 
 const isNumber = (field: AddonModLessonField) => field.kind === 'text' && field.isNumber;
+
+/** A teacher may have put another answer in its place meanwhile. */
+const getMeaning = ({ value, label }: Choice) => `${value} ${label}`;

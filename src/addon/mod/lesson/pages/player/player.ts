@@ -149,7 +149,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     });
     protected readonly isOffline = computed(() => !!this.run() && this.run()!.isOffline());
 
-    private readonly run = signal<AddonModLessonRetake | undefined>(undefined);
+    protected readonly run = signal<AddonModLessonRetake | undefined>(undefined);
     private readonly questionForm = viewChild(AddonModLessonQuestionComponent);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
