@@ -37,9 +37,16 @@ export class CoreLangTables {
         return Object.assign({}, parent, own, ...layers.map((layer) => this.laidOver[layer][code]));
     }
 
-    /** Whether the texts of a language were asked for before. */
-    isLoaded(code: string): boolean {
-        return this.shipped.has(code);
+    /** Which of the languages that were asked for before show texts of one of these: it itself, or a variant of it. */
+    async findLoaded(codes: Iterable<string>): Promise<string[]> {
+        const wanted = new Set(codes);
+        const showsOne = async (code?: string): Promise<boolean> =>
+            !!code &&
+            (wanted.has(code) || showsOne((await this.shipped.get(code)?.catch(() => undefined))?.['core.parentlanguage']));
+        const loaded = [...this.shipped.keys()];
+        const found = await Promise.all(loaded.map(showsOne));
+
+        return loaded.filter((_, index) => found[index]);
     }
 
     getLayer(layer: CoreLangLayer, code: string): CoreLangTable {

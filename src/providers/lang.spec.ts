@@ -158,6 +158,22 @@ describe('CoreLangProvider', () => {
         await shows(['plugin', 'plugin', 'c', 'core.new']);
     });
 
+    it('shows texts for a language to those who already read a variant of it', async () => {
+        const lang = await start('de-du');
+        const shows = (expected: string[]) => vi.waitFor(() => expect(texts('a', 'b', 'new')).toEqual(expected));
+        const announced: string[] = [];
+        translate.onLangChange.subscribe((event) => announced.push(event.lang));
+
+        lang.addSitePluginsStrings('en', { new: 'new' }, 'core.');
+        lang.addSitePluginsStrings('de', { new: 'neu' }, 'core.');
+        lang.loadCustomStrings('core.a|site|de\ncore.b|site|de');
+        await shows(['a-du', 'site', 'neu']);
+        await vi.waitFor(() => expect(announced).toEqual(['de-du']));
+
+        lang.clearCustomStrings();
+        await shows(['a-du', 'b-de', 'neu']);
+    });
+
     it('turns the placeholders of sites into its own', async () => {
         const lang = await start('en');
         lang.addSitePluginsStrings('en', { a: '{$a->x}/{$a->y}', b: '{$a} of {{$a}}' }, 'core.');

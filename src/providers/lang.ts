@@ -126,8 +126,8 @@ export class CoreLangProvider {
             changed.add(code);
         }
 
-        void this.refresh(changed).then(() => {
-            if (this.currentLanguage && changed.has(this.currentLanguage)) {
+        void this.refresh(changed).then((refreshed) => {
+            if (this.currentLanguage && refreshed.includes(this.currentLanguage)) {
                 // Announces the language once more, for those who keep translated texts.
                 this.translate.use(this.currentLanguage);
             }
@@ -201,13 +201,15 @@ export class CoreLangProvider {
         }
     }
 
-    /** Puts changed texts into the tables that were loaded before; all others get theirs on loading. */
-    private async refresh(codes: Iterable<string>): Promise<void> {
-        const loaded = [...codes].filter((code) => this.tables.isLoaded(code));
+    /** Puts changed texts into the tables that were loaded before, and gives their languages; all others get theirs on loading. */
+    private async refresh(codes: Iterable<string>): Promise<string[]> {
+        const loaded = await this.tables.findLoaded(codes);
 
         await Promise.all(loaded.map(async (code) => this.translate.setTranslation(code, await this.tables.load(code)))).catch(
             () => undefined,
         );
+
+        return loaded;
     }
 
     private toAppCode(code: string): string {
