@@ -120,17 +120,39 @@ describe('Messages', () => {
         try {
             siteId = await logIn(site.url);
             expect(await messages.sendMessage(MATEO, 'ok', siteId)).toMatchObject({ sent: true });
-            for (const fault of ['error500', 'truncated'] as const) {
+            for (const fault of ['error500', 'truncated', 'truncated'] as const) {
                 site.control.fail(fault, 'core_message_send_instant_messages', 1);
                 expect(await messages.sendMessage(MATEO, 'ok', siteId)).toMatchObject({ sent: false });
                 await syncNow();
             }
             const { messages: sent } = await messages.getDiscussion(MATEO);
-            expect(sent.slice(-4).map(({ text }) => text)).toEqual([expect.any(String), ...Array(3).fill('<p>ok</p>')]);
-            expect(sent.filter(({ text }) => text === '<p>ok</p>')).toHaveLength(3);
+            expect(sent.filter(({ text }) => text === '<p>ok</p>')).toHaveLength(4);
         } finally {
             site.control.setClock(0);
         }
+    });
+
+    it('are told apart from one that was read at once, and show with those before them without a network', async () => {
+        site.control.olderMessaging();
+        siteId = await logIn(site.url);
+        const readAll = () =>
+            site.control.act('member1', 'core_message_mark_all_messages_as_read', { useridto: MATEO, useridfrom: 2 });
+        const send = messages.sendMessageOnline.bind(messages);
+        vi.spyOn(messages, 'sendMessageOnline').mockImplementationOnce(async (...args) => {
+            const answer = await send(...args);
+            await readAll();
+
+            return answer;
+        });
+        await messages.getDiscussion(MATEO);
+        await messages.sendMessage(MATEO, 'ok', siteId);
+        site.control.fail('truncated', 'core_message_send_instant_messages', 1);
+        await messages.sendMessage(MATEO, 'ok', siteId);
+        await syncNow();
+        await messages.sendMessage(MATEO, 'Bye', siteId);
+        setOnline(false);
+        const { messages: sent } = await messages.getDiscussion(MATEO);
+        expect(sent.slice(-3).map(({ text }) => text)).toEqual(['<p>ok</p>', '<p>ok</p>', '<p>Bye</p>']);
     });
 
     it('reach a conversation in which there is nothing yet, also at the second try', async () => {

@@ -82,16 +82,6 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         return [...unread, ...rest.messages];
     }
 
-    /** Gives what the user wrote to another one and that one has not read, and stores it as `getDiscussion` finds it. */
-    async readSent(useridto: number, siteId: string): Promise<AddonMessagesDiscussionMessage[]> {
-        const useridfrom = (await this.sites.getSite(siteId)).getUserId();
-        const preSets = { cacheKey: this.getCacheKeyForDiscussion(useridto), getFromCache: false };
-        const limitnum = AddonMessagesSite.LIMIT_MESSAGES;
-        const params = { useridfrom, useridto, limitnum, read: 0, limitfrom: 0 } as const;
-
-        return (await this.getMessages(params, preSets, false, siteId)).messages;
-    }
-
     /**
      * One page of what the user and another one wrote to each other, with what waits to be sent at the end. The numbers tell how many
      * messages of each kind are on the pages before.

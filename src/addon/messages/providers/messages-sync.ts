@@ -14,7 +14,7 @@ import {
     AddonMessagesOfflineProvider,
 } from './messages-offline';
 import type { AddonMessagesSendToUserAnswer, AddonMessagesSiteConversation, AddonMessagesSiteMessage } from './records';
-import { AddonMessagesSentMarks } from './sent-marks';
+import { AddonMessagesSentMarks, type AddonMessagesSending } from './sent-marks';
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -126,31 +126,29 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
             await this.utils.wait(Math.max(0, (this.lastSent.get(siteId) ?? 0) + PAUSE - Date.now()));
         }
 
-        return this.marks.keepDuring(
-            await this.marks.ofUser(row, siteId),
-            async () => {
-                const answer = await this.messages.sendMessageOnline(row.touserid, row.smallmessage, siteId);
-                this.lastSent.set(siteId, Date.now());
+        const sending = await this.marks.ofUser(row, siteId);
 
-                return answer;
-            },
-            async (sent) => ({ id: sent.msgid, timecreated: await this.findTime(sent, row.touserid, siteId) }),
+        return this.marks.keepDuring(
+            sending,
+            () =>
+                this.messages
+                    .sendMessageOnline(row.touserid, row.smallmessage, siteId)
+                    // The site may have it without an answer, too.
+                    .finally(() => this.lastSent.set(siteId, Date.now())),
+            async ({ msgid, timecreated }) => ({
+                id: msgid,
+                timecreated: timecreated ? timecreated * 1000 : await this.findTime(sending),
+            }),
         );
     }
 
-    /** When a message reached the site, by its clock. Older ones tell that only with the messages. */
-    private async findTime(
-        { msgid, timecreated }: AddonMessagesSendToUserAnswer,
-        userId: number,
-        siteId: string,
-    ): Promise<number> {
-        if (timecreated) {
-            return timecreated * 1000;
-        }
+    /** When the last message reached the site, by its clock. Older ones tell that only with the messages. */
+    private async findTime({ siteId, read }: AddonMessagesSending): Promise<number> {
+        const now = this.clock.getLastSecond(siteId) * 1000;
         // Once read, it also shows if the connection goes again.
-        const messages = await this.messages.readSent(userId, siteId).catch(() => []);
+        const { messages } = await read(0, true).catch(() => ({ messages: [] }));
 
-        return messages.find(({ id }) => Number(id) === Number(msgid))?.timecreated ?? this.clock.getTime(siteId);
+        return messages.length ? Math.max(...messages.map(({ timecreated }) => timecreated)) : now;
     }
 
     /** Puts a message that the site has taken where people look for it without a connection. */

@@ -13,7 +13,7 @@ import type { AddonMessagesMessage, AddonMessagesMessagesPage } from './records'
 type Placed = Pick<AddonMessagesMessage, 'id' | 'timecreated'>;
 
 /** A message on its way, with what is needed to find it on the site. */
-interface Sending {
+export interface AddonMessagesSending {
     siteId: string;
     /** What tells its conversation, or its addressee, from others. */
     discussion: string;
@@ -57,7 +57,7 @@ export class AddonMessagesSentMarks {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    ofConversation(row: AddonMessagesOfflineConversationMessageEntry, siteId: string): Sending {
+    ofConversation(row: AddonMessagesOfflineConversationMessageEntry, siteId: string): AddonMessagesSending {
         const { conversationid, timecreated } = row;
 
         return {
@@ -76,7 +76,7 @@ export class AddonMessagesSentMarks {
         };
     }
 
-    async ofUser(row: AddonMessagesOfflineMessageEntry, siteId: string): Promise<Sending> {
+    async ofUser(row: AddonMessagesOfflineMessageEntry, siteId: string): Promise<AddonMessagesSending> {
         const { touserid, useridfrom, smallmessage, timecreated } = row;
         // Older sites give a message another id once it was read.
         const hasLastingIds = await this.messages.isGroupMessagingEnabledInSite(siteId);
@@ -108,7 +108,7 @@ export class AddonMessagesSentMarks {
 
     /** Runs what sends a message, between notes of how far the discussion had come before, and has come by it. */
     async keepDuring<T>(
-        sending: Sending,
+        sending: AddonMessagesSending,
         send: () => Promise<T>,
         toMessage: (answer: T) => Placed | Promise<Placed>,
     ): Promise<T> {
@@ -123,7 +123,7 @@ export class AddonMessagesSentMarks {
         return sent;
     }
 
-    async hasArrived(sending: Sending): Promise<boolean> {
+    async hasArrived(sending: AddonMessagesSending): Promise<boolean> {
         const { discussion, siteId, timecreated } = sending;
         const mark = await this.getMark(sending);
         if (mark?.timecreated === timecreated) {
@@ -139,7 +139,7 @@ export class AddonMessagesSentMarks {
     }
 
     /** The first message of the user after a place that says the same. */
-    private async find(sending: Sending, place: number): Promise<AddonMessagesMessage | undefined> {
+    private async find(sending: AddonMessagesSending, place: number): Promise<AddonMessagesMessage | undefined> {
         const userId = (await this.sites.getSite(sending.siteId)).getUserId();
         let first: AddonMessagesMessage | undefined;
         let seen = 0;
@@ -159,12 +159,12 @@ export class AddonMessagesSentMarks {
         return first;
     }
 
-    private getMark({ discussion, siteId }: Sending): Promise<{ place: number; timecreated: number } | undefined> {
+    private getMark({ discussion, siteId }: AddonMessagesSending): Promise<{ place: number; timecreated: number } | undefined> {
         return this.marks.get({ discussion }, siteId).catch(() => undefined);
     }
 
     /** The newest messages that the device knows of. A site that refuses to tell them has none that matter. */
-    private async readKnown(sending: Sending): Promise<AddonMessagesMessage[]> {
+    private async readKnown(sending: AddonMessagesSending): Promise<AddonMessagesMessage[]> {
         try {
             return (await sending.read(0, false)).messages;
         } catch (error) {
