@@ -8,6 +8,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
+import type { CoreWSExternalWarning } from '@providers/ws/records';
 
 import type { CoreStoreLinks } from '../../../config/types';
 
@@ -97,8 +98,16 @@ export class CoreLoginErrors {
     private async resendEmail(siteUrl: string, username: string, password: string): Promise<void> {
         const modal = this.domUtils.showModalLoading('core.sending', true);
         try {
-            await this.ws.callAjax(RESEND, { username, password }, { siteUrl });
-            void this.domUtils.showAlertTranslated('core.success', 'core.login.emailconfirmsentsuccess');
+            const { status, warnings } = await this.ws.callAjax<{ status: boolean; warnings?: CoreWSExternalWarning[] }>(
+                RESEND,
+                { username, password },
+                { siteUrl },
+            );
+            if (status === false) {
+                void this.domUtils.showErrorModalDefault(warnings?.[0]?.message, 'core.unexpectederror', true);
+            } else {
+                void this.domUtils.showAlertTranslated('core.success', 'core.login.emailconfirmsentsuccess');
+            }
         } catch (error) {
             void this.domUtils.showErrorModal(error);
         } finally {

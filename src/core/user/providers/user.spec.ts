@@ -77,6 +77,14 @@ describe('CoreUserProvider', () => {
         expect([...(await users.getNamesAndPictures([asText, 999], 2)).keys()]).toEqual([asText]);
     });
 
+    it('learns the names also of those whom a site leaves out of a course', async () => {
+        vi.spyOn(site, 'read')
+            .mockResolvedValueOnce([{ id: 11, fullname: 'Here' }])
+            .mockResolvedValueOnce([{ id: 12, fullname: 'Gone' }]);
+        const people = await users.getNamesAndPictures([11, 12], 2);
+        expect([...people.values()].map(({ fullname }) => fullname)).toEqual(['Here', 'Gone']);
+    });
+
     it('learns the names of hundreds in few requests that do not wait for each other', async () => {
         const ids = Array.from({ length: 903 }, (_, index) => 50_000 + index);
         const answer = countAtOnce((_name: string, data: unknown) =>

@@ -376,16 +376,24 @@ export class CoreUserProvider {
         courseId: number | undefined,
         site: CoreSite,
     ): Promise<CoreUserProfile[]> {
-        const read = (course?: number) => this.readUsers(userIds, course, site, { shape: USERS_SHAPE, saveToCache: false });
-        const users = await read(courseId)
-            .catch((error) => {
-                // One who has left the course may make the site refuse all.
+        const read = (ids: number[], course?: number) =>
+            this.readUsers(ids, course, site, { shape: USERS_SHAPE, saveToCache: false });
+        let users: CoreUserProfile[] = [];
+        try {
+            users = await read(userIds, courseId).catch((error): CoreUserProfile[] => {
                 if (this.utils.isWebServiceError(error)) {
-                    return read();
+                    return [];
                 }
                 throw error;
-            })
-            .catch((): CoreUserProfile[] => []);
+            });
+            // Sites leave out one who has left the course, or refuse all because of that one.
+            const missing = userIds.filter((userId) => !users.some(({ id }) => Number(id) === userId));
+            if (courseId && missing.length) {
+                users = users.concat(await read(missing));
+            }
+        } catch {
+            // Those who were found are worth having.
+        }
         this.keep(users, site.getId());
 
         return users;
