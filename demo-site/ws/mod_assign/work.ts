@@ -21,7 +21,10 @@ export interface AssignSettings {
     team: boolean;
     /** Whether each member of a group must submit. */
     teamAll: boolean;
+    /** Whether graders must not learn whose work it is. */
     blind: boolean;
+    /** Whether the names were revealed to them after all. */
+    revealed: boolean;
     workflow: boolean;
     /** `none`, `manual` or `untilpass`. */
     reopen: string;
@@ -48,6 +51,7 @@ const defaults: AssignSettings = {
     team: false,
     teamAll: false,
     blind: false,
+    revealed: false,
     workflow: false,
     reopen: 'none',
     maxattempts: -1,
@@ -60,7 +64,11 @@ const defaults: AssignSettings = {
     rubric: false,
 };
 
-export const settingsOf = (module: Module): AssignSettings => ({ ...defaults, ...module.settings });
+export function settingsOf(module: Module): AssignSettings {
+    const settings: AssignSettings = { ...defaults, ...module.settings };
+
+    return { ...settings, blind: settings.blind && !settings.revealed };
+}
 
 /** One attempt of a student or a group. */
 export interface Attempt {
@@ -97,10 +105,17 @@ interface Memory {
     grades: Map<number, Grade[]>;
     /** Where the marking of students is, by their ids. */
     workflow: Map<number, string>;
+    /** By student. They stay when others come or go. */
+    blindIds: Map<number, number>;
 }
 
 export const memoryOf = (site: SiteState, module: Module): Memory =>
-    site.store(`mod_assign:${module.id}`, () => ({ attempts: new Map(), grades: new Map(), workflow: new Map() }));
+    site.store(`mod_assign:${module.id}`, () => ({
+        attempts: new Map(),
+        grades: new Map(),
+        workflow: new Map(),
+        blindIds: new Map(),
+    }));
 
 export const studentsOf = (site: SiteState, module: Module): User[] =>
     site
@@ -117,9 +132,11 @@ export function groupOf(site: SiteState, module: Module, userId: number): Group 
 
 /** Stands for a student where graders must not learn who it is. It is the id of somebody else, as it may be on any site. */
 export function blindIdOf(site: SiteState, module: Module, userId: number): number {
-    const ids = studentsOf(site, module).map(({ id }) => id);
+    const { blindIds } = memoryOf(site, module);
+    const others = studentsOf(site, module).filter(({ id }) => !blindIds.has(id));
+    others.forEach(({ id }, index) => blindIds.set(id, others[(index + 1) % others.length].id));
 
-    return ids[(ids.indexOf(userId) + 1) % ids.length];
+    return blindIds.get(userId) ?? userId;
 }
 
 /** The student whom a caller means. */

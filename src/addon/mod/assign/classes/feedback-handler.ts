@@ -52,7 +52,7 @@ export interface AddonModAssignFeedbackHandler extends CoreDelegateHandler {
         siteId?: string,
     ): Awaitable<unknown>;
 
-    /** Adds what the grader wrote to the data that goes with a grade. */
+    /** Adds what the grader wrote to the data that goes with a grade. Here and for drafts, `userId` is what `getStudentKey` gives. */
     prepareFeedbackData?(
         assignId: number,
         userId: number,

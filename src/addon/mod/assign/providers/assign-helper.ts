@@ -26,7 +26,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from './records';
-import { isBlindMarking, SubmissionStatus } from './statuses';
+import { getStudentKey, isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 
 /** What the controls of a form hold, by name. */
@@ -117,21 +117,26 @@ export class AddonModAssignHelperProvider {
         return [...byId.values()].sort((a, b) => a.id - b.id);
     }
 
-    /** Who else gets the grade that a student's whole group is given. */
+    /** Who else gets the grade that a student's whole group is given, as `getStudentKey` gives them. */
     async findTeamMates(
         { assignid, courseid, userid }: Pick<AddonModAssignOfflineGradeEntry, 'assignid' | 'courseid' | 'userid'>,
         siteId: string,
     ): Promise<number[]> {
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-        const participants = await this.getParticipants(assign, 0, stored, userid);
-        const own = participants.find(({ id }) => id === userid);
+        if (userid < 0 && !isBlindMarking(assign)) {
+            // They have other ids by now.
+            return [];
+        }
+        const submitId = Math.abs(userid);
+        const participants = await this.getParticipants(assign, 0, stored, submitId);
+        const own = participants.find(({ id }) => id === submitId);
         const mates = participants.filter((other) => own && other !== own && getTeam(other) === getTeam(own));
 
-        return mates.map(({ id }) => id);
+        return mates.map(({ id }) => id * Math.sign(userid));
     }
 
-    /** The grades that wait on this device, by student. What a whole group was given waits for each of its members. */
+    /** The grades that wait on this device, by what `getStudentKey` gives. What a whole group was given waits for each of its members. */
     async getWaitingGrades(
         assignId: number,
         siteId = this.sites.getCurrentSiteId(),
@@ -275,7 +280,7 @@ export class AddonModAssignHelperProvider {
         userId: number,
     ): Promise<boolean> {
         try {
-            const data = await this.prepareFeedbackPluginData(assign.id, userId, feedback);
+            const data = await this.prepareFeedbackPluginData(assign.id, getStudentKey(assign, userId), feedback);
             const changes = await ofAll(feedback, (plugin) =>
                 this.feedbackPlugins.hasPluginDataChanged(
                     assign,
@@ -292,15 +297,17 @@ export class AddonModAssignHelperProvider {
         }
     }
 
-    /** What goes with a grade. */
+    /** What goes with a grade. @param studentKey What `getStudentKey` gives. */
     async prepareFeedbackPluginData(
         assignId: number,
-        userId: number,
+        studentKey: number,
         feedback: AddonModAssignFeedback,
         siteId?: string,
     ): Promise<AddonModAssignPluginData> {
         const data: AddonModAssignPluginData = {};
-        await ofAll(feedback, (plugin) => this.feedbackPlugins.preparePluginFeedbackData(assignId, userId, plugin, data, siteId));
+        await ofAll(feedback, (plugin) =>
+            this.feedbackPlugins.preparePluginFeedbackData(assignId, studentKey, plugin, data, siteId),
+        );
 
         return data;
     }

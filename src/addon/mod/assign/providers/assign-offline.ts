@@ -56,7 +56,7 @@ export class AddonModAssignOfflineProvider {
         {
             assignid: integer,
             courseid: integer,
-            /** Of the student, or the blind id. */
+            /** As `getStudentKey` gives it. */
             userid: integer,
             /** -1 for no grade of a scale; empty for no points. */
             grade: real as CoreOfflineColumn<AddonModAssignGradeValue>,

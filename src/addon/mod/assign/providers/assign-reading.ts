@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
@@ -8,6 +9,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
 
 import { AddonModAssignRecords } from './assign-records';
@@ -51,6 +53,7 @@ export abstract class AddonModAssignReading {
     private readonly comments = inject(CoreCommentsProvider);
     protected readonly grades = inject(CoreGradesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    protected readonly translate = inject(TranslateService);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
 
     /** Whether a site has assignments. */
@@ -83,16 +86,7 @@ export abstract class AddonModAssignReading {
 
     /** Gives the blind id of a user; -1 if the list is only to be stored. */
     async getAssignmentUserMappings(assignId: number, userId: number, options?: CoreActivityWSOptions): Promise<number> {
-        const { assignments, warnings } = await this.records.read<{
-            assignments: { assignmentid: number; mappings: { id: number; userid: number }[] }[];
-            warnings?: CoreWSExternalWarning[];
-        }>(
-            `${assignId}:mappings`,
-            'mod_assign_get_user_mappings',
-            { assignmentids: [assignId] },
-            { assignments: [{ assignmentid: 0, mappings: [{ id: 0, userid: 0 }] }] },
-            { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
-        );
+        const { assignments, warnings } = await this.readMappings(assignId, options);
         if (assignments.length && !(userId > 0)) {
             return -1;
         }
@@ -103,6 +97,37 @@ export abstract class AddonModAssignReading {
         }
 
         return mapping.id;
+    }
+
+    /** The assignment of a grade that was given here, and under which id the site knows the student now. */
+    async findStudent(
+        { assignid, courseid, userid }: { assignid: number; courseid: number; userid: number },
+        siteId: string,
+    ): Promise<{ assign: AddonModAssignAssign; userId: number }> {
+        if (userid >= 0) {
+            return { assign: await this.getAssignmentById(courseid, assignid, { siteId }), userId: userid };
+        }
+        // Names may have been revealed since.
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const assign = await this.getAssignmentById(courseid, assignid, fresh);
+        const userId = statuses.isBlindMarking(assign) ? -userid : await this.getRevealedUser(assignid, -userid, siteId);
+
+        return { assign, userId };
+    }
+
+    /** Whom a blind id stood for. Fails where the site does not tell. */
+    async getRevealedUser(assignId: number, blindId: number, siteId: string): Promise<number> {
+        // What was stored while names were hidden may lack students.
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const { assignments } = await this.readMappings(assignId, fresh);
+        const mapping = assignments
+            .find(({ assignmentid }) => assignmentid === assignId)
+            ?.mappings.find(({ id }) => id === blindId);
+        if (!mapping) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.participantunknown', { $a: blindId }));
+        }
+
+        return mapping.userid;
     }
 
     async getAssignmentGrades(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignGrade[]> {
@@ -341,6 +366,19 @@ export abstract class AddonModAssignReading {
 
     logSubmissionView(assignId: number, name?: string, siteId?: string): Promise<void> {
         return this.log('mod_assign_view_submission_status', assignId, name, siteId);
+    }
+
+    private readMappings(assignId: number, options?: CoreActivityWSOptions) {
+        return this.records.read<{
+            assignments: { assignmentid: number; mappings: { id: number; userid: number }[] }[];
+            warnings?: CoreWSExternalWarning[];
+        }>(
+            `${assignId}:mappings`,
+            'mod_assign_get_user_mappings',
+            { assignmentids: [assignId] },
+            { assignments: [{ assignmentid: 0, mappings: [{ id: 0, userid: 0 }] }] },
+            { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
+        );
     }
 
     private log(method: string, assignId: number, name?: string, siteId?: string): Promise<void> {

@@ -91,9 +91,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return this.gradeDrafts.hasAny(siteId);
     }
 
-    /** Names the grade of one student: while somebody works on it, the others are sent. */
-    getGradeSyncId(assignId: number, userId: number): string {
-        return `grade#${assignId}#${userId}`;
+    /** Names the grade of one student, as `getStudentKey` gives it: while somebody works on it, the others are sent. */
+    getGradeSyncId(assignId: number, studentKey: number): string {
+        return `grade#${assignId}#${studentKey}`;
     }
 
     syncAllAssignments(siteId?: string): Promise<void> {
@@ -204,9 +204,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
             await this.checkGrade({ ...row, groupgrades }, siteId);
         }
+        const { userId } = await this.assignments.findStudent(row, siteId);
         await this.assignments.submitGradingFormOnline(
             row.assignid,
-            row.userid,
+            userId,
             row.grade,
             row.attemptnumber,
             !!row.addattempt,
@@ -291,15 +292,15 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** Asks the site itself how a student is graded. */
     private async readStatus(
-        { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
+        row: AddonModAssignOfflineGradeEntry,
         { siteId, ...how }: { siteId: string; readingStrategy: CoreSitesReadingStrategy; filter?: boolean },
     ): Promise<AddonModAssignSubmissionStatus & { known?: AddonModAssignKnownGrade }> {
-        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const { assign, userId } = await this.assignments.findStudent(row, siteId);
         const fresh = { ...how, cmId: assign.cmid, siteId };
-        const who = { userId: userid, isBlind: isBlindMarking(assign) };
-        const status = await this.assignments.getSubmissionStatus(assignid, { ...fresh, ...who });
+        const who = { userId, isBlind: isBlindMarking(assign) };
+        const status = await this.assignments.getSubmissionStatus(assign.id, { ...fresh, ...who });
 
-        return { ...status, known: await this.assignments.getKnownGrade(assign, userid, status, fresh) };
+        return { ...status, known: await this.assignments.getKnownGrade(assign, userId, status, fresh) };
     }
 
     private hasGrade(known: { grade?: string } | undefined, { grade }: Pick<AddonModAssignOfflineGradeEntry, 'grade'>): boolean {
@@ -376,20 +377,21 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async describeGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<string> {
         const { assignid, courseid, grade: value, userid } = row;
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId }).catch(() => undefined);
+        const student = await this.utils.ignoreErrors(this.assignments.findStudent(row, siteId));
         const getScale = async () =>
             (assign && (await this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId))) || undefined;
         const [info, profile] = await Promise.all([
             this.utils.ignoreErrors(getScale()),
             // Whose work it is may be a secret; of an assignment that is gone nobody can tell.
-            !assign || isBlindMarking(assign)
+            !student || isBlindMarking(student.assign)
                 ? undefined
-                : this.utils.ignoreErrors(this.users.getProfile(userid, courseid, true, siteId)),
+                : this.utils.ignoreErrors(this.users.getProfile(student.userId, courseid, true, siteId)),
         ]);
         const isNone = value === null || value === '' || value < 0;
         const grade = isNone
             ? this.translate.instant('core.nograde')
             : (info?.scale || '').split(',')[value - 1]?.trim() || this.utils.formatFloat(value);
-        const user = profile?.fullname ?? this.translate.instant('addon.mod_assign.participant', { $a: userid });
+        const user = profile?.fullname ?? this.translate.instant('addon.mod_assign.participant', { $a: Math.abs(userid) });
 
         return this.textUtils.escapeHTML(this.translate.instant('addon.mod_assign.gradeofuser', { user, grade }));
     }

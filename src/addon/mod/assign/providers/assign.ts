@@ -1,5 +1,4 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 
 import { CoreInterceptor } from '@classes/interceptor';
 import { CoreAppProvider } from '@providers/app';
@@ -72,7 +71,6 @@ export class AddonModAssignProvider extends AddonModAssignReading {
 
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
-    private readonly translate = inject(TranslateService);
     /** By account. */
     private readonly gradingOfflineEnabled = new Map<string, boolean>();
 
@@ -160,6 +158,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     /**
      * Gives whether the site has the grade, or fails when it refuses it, or has a newer one than the grader saw.
      *
+     * @param userId What `getStudentKey` gives.
      * @param gradedDate When the student was graded, as the form showed it.
      */
     async submitGradingForm(
@@ -178,11 +177,12 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
+            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
             if (gradedDate !== undefined) {
-                const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
                 await AddonModAssignSync.instance.checkGrade(row, siteId);
             }
-            await this.submitGradingFormOnline(assignId, userId, ...values, siteId);
+            const student = await this.findStudent(row, siteId);
+            await this.submitGradingFormOnline(assignId, student.userId, ...values, siteId);
 
             return true;
         }
@@ -260,12 +260,10 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     }
 
     /** When the user was graded, as the grader has seen it. */
-    private async getKnownGradedDate(assignId: number, userId: number, siteId: string): Promise<number> {
-        const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
-        const read = (isBlind: boolean) =>
-            this.getSubmissionStatus(assignId, { userId, isBlind, siteId, readingStrategy }).catch(() => undefined);
-        // A blind id may be the id of somebody else, so that comes first.
-        const status = (await read(true)) ?? (await read(false));
+    private async getKnownGradedDate(assignId: number, studentKey: number, siteId: string): Promise<number> {
+        const who = { userId: Math.abs(studentKey), isBlind: studentKey < 0 };
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const status = await this.getSubmissionStatus(assignId, { ...who, ...stored }).catch(() => undefined);
 
         return getGradedDate(status?.feedback);
     }

@@ -11,7 +11,7 @@ export interface AddonModAssignEventData extends CoreEventSiteData {
 }
 
 export interface AddonModAssignSyncResult extends CoreSyncResult {
-    /** Ids of the students whose grades were left alone, because somebody is working on them. */
+    /** The students, as `getStudentKey` gives them, whose grades were left alone, because somebody is working on them. */
     gradesBlocked: number[];
 }
 

@@ -1,8 +1,12 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
 import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 
-/** The student, or the blind id, and the part of the feedback that a draft is for. */
+import { AddonModAssignProvider } from './assign';
+import type { AddonModAssignAssign } from './records';
+import { isBlindMarking } from './statuses';
+
+/** The student, as `getStudentKey` gives it, and the part of the feedback that a draft is for. */
 interface DraftKey {
     assignid: number;
     userid: number;
@@ -17,6 +21,8 @@ export class AddonModAssignGradeDrafts {
         { assignid: integer, userid: integer, part: text, data: json<unknown>() },
         ['assignid', 'userid', 'part'],
     );
+
+    private readonly assignments = inject(AddonModAssignProvider);
 
     /** What a full device does not take. */
     private readonly unstored = new Map<string, unknown>();
@@ -54,6 +60,23 @@ export class AddonModAssignGradeDrafts {
 
     async hasAny(siteId: string): Promise<boolean> {
         return (await this.table.getAll({}, siteId)).length > 0;
+    }
+
+    /** Has what was begun go on under the ids that students have now. What was begun under these since stays. */
+    async follow(assign: AddonModAssignAssign, siteId: string): Promise<void> {
+        const isRevealed = !isBlindMarking(assign);
+        for (const { data, ...key } of await this.table.getAll({ assignid: assign.id }, siteId)) {
+            let userid = key.userid;
+            if (assign.hasBlindId) {
+                // Earlier versions of the app did not tell blind ids from others.
+                userid = -Math.abs(userid);
+            } else if (isRevealed && userid < 0) {
+                userid = await this.assignments.getRevealedUser(assign.id, -userid, siteId);
+            }
+            if (userid !== key.userid && !(await this.table.has({ ...key, userid }, siteId))) {
+                await this.table.replace(key, { ...key, userid, data }, siteId);
+            }
+        }
     }
 
     async discard(key: DraftKey, siteId: string): Promise<void> {

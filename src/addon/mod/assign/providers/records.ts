@@ -45,6 +45,8 @@ export interface AddonModAssignAssign extends CoreCourseActivityRecord {
     /** The most points, or the id of a scale as a negative number; 0 when nothing is graded. */
     grade?: number;
     configs: AddonModAssignConfig[];
+    /** Set by the app while a grader looks at the work of somebody who is known by a blind id. */
+    hasBlindId?: boolean;
 }
 
 /** What one plug-in holds of a submission or of the feedback on it. */

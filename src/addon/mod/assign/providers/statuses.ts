@@ -119,3 +119,10 @@ export const getGradedDate = (feedback?: AddonModAssignFeedback): number =>
 /** Whether graders must not learn whose work it is. */
 export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>
     !!assign.blindmarking && !assign.revealidentities;
+
+/**
+ * Tells students apart in what graders leave on this device. A blind id is negative there: it may be the id of somebody else, who would
+ * get the grade once names are revealed.
+ */
+export const getStudentKey = ({ hasBlindId }: Pick<AddonModAssignAssign, 'hasBlindId'>, submitId: number): number =>
+    hasBlindId ? -submitId : submitId;

@@ -11,7 +11,7 @@ import type {
     AddonModAssignListedSubmission,
     AddonModAssignSubmission,
 } from './records';
-import { GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
+import { getStudentKey, GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
 
@@ -62,7 +62,8 @@ export class AddonModAssignSubmissionRows {
             .filter((row) => filter !== NEED_GRADING || !isGraded(row) || hasChanged(row))
             .map((row) => {
                 const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
-                const isWaiting = (waiting.get(row.submitid!)?.timemodified ?? 0) > row.timemodified;
+                const key = getStudentKey({ hasBlindId: row.blindid === row.submitid }, row.submitid!);
+                const isWaiting = (waiting.get(key)?.timemodified ?? 0) > row.timemodified;
 
                 return this.describe(row, hasFollowUp, isWaiting);
             });

@@ -10,7 +10,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
-import { isBlindMarking } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking } from '../../providers/statuses';
 
 interface MenuItem {
     label: string;
@@ -134,7 +134,7 @@ export class AddonModAssignGradeForms {
         const { lastattempt } = status;
         const [info, waiting, onSite] = await Promise.all([
             this.courses.getModuleBasicGradeInfo(assign.cmid, siteId),
-            this.helper.getWaitingGrades(assign.id, siteId).then((grades) => grades.get(userId)),
+            this.helper.getWaitingGrades(assign.id, siteId).then((grades) => grades.get(getStudentKey(assign, userId))),
             this.assignments.getKnownGrade(assign, userId, status, { siteId }),
         ]);
         if (!info) {

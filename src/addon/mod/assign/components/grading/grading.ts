@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, injec
 import { NgTemplateOutlet } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { isBlindMarking } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking } from '../../providers/statuses';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -64,6 +64,8 @@ export class AddonModAssignGradingComponent {
     readonly status = input.required<AddonModAssignSubmissionStatus>();
     /** The site has the grade, or it waits to be sent. */
     readonly graded = output<void>();
+
+    private readonly studentKey = computed(() => getStudentKey(this.assign(), this.submitId()));
 
     protected readonly form = signal<AddonModAssignGradeForm | undefined>(undefined);
     protected readonly values = signal<AddonModAssignGradeValues | undefined>(undefined);
@@ -239,7 +241,7 @@ export class AddonModAssignGradingComponent {
             const [form, draft, comment] = await Promise.all([
                 this.forms.create(assign, userId, status, this.siteId),
                 this.drafts.get<GradeDraft>(this.getDraftKey(), this.siteId),
-                this.comments.getUngiven(assign.id, userId, this.siteId),
+                this.comments.getUngiven(assign.id, getStudentKey(assign, userId), this.siteId),
             ]);
             // A comment may have been begun.
             const isBegun = this.gradedDate !== undefined && (await this.hasDataToSave());
@@ -271,13 +273,14 @@ export class AddonModAssignGradingComponent {
         const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>
             itemNumber === undefined || changes.outcomes[id] === undefined ? [] : [[itemNumber, changes.outcomes[id]]],
         );
+        const studentKey = getStudentKey(assign, userId);
         const pluginData = feedback.plugins?.length
-            ? await this.helper.prepareFeedbackPluginData(assign.id, userId, feedback, this.siteId)
+            ? await this.helper.prepareFeedbackPluginData(assign.id, studentKey, feedback, this.siteId)
             : {};
         try {
             return await this.assignments.submitGradingForm(
                 assign.id,
-                userId,
+                studentKey,
                 assign.course,
                 // An empty field would erase a grade that nobody here can see.
                 !form.isGradeKnown && isGradeUntouched ? null : grade,
@@ -305,6 +308,12 @@ export class AddonModAssignGradingComponent {
 
     /** Shows below the grader's changes what the site has now. Who has seen that may replace it. */
     private async showCurrent(assign: AddonModAssignAssign, userId: number): Promise<void> {
+        const { course, id } = assign;
+        const now = await this.assignments.getAssignmentById(course, id, { siteId: this.siteId });
+        if (isBlindMarking(now) !== isBlindMarking(assign)) {
+            // By this id the site would show somebody else.
+            return;
+        }
         await this.forms.invalidate(assign, userId, this.siteId);
         const status = await this.assignments.getSubmissionStatus(assign.id, {
             userId,
@@ -341,7 +350,7 @@ export class AddonModAssignGradingComponent {
     }
 
     private startEditing(): void {
-        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.submitId()), this.siteId);
+        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.studentKey()), this.siteId);
     }
 
     private endEditing(): void {
@@ -350,7 +359,7 @@ export class AddonModAssignGradingComponent {
     }
 
     private getDraftKey() {
-        return { assignid: this.assign().id, userid: this.submitId(), part: 'grade' };
+        return { assignid: this.assign().id, userid: this.studentKey(), part: 'grade' };
     }
 
     private async discardDrafts(): Promise<void> {
@@ -358,7 +367,7 @@ export class AddonModAssignGradingComponent {
         await Promise.allSettled([
             this.drafts.discard(this.getDraftKey(), this.siteId),
             ...(this.feedback().plugins ?? []).map((plugin) =>
-                this.feedbackPlugins.discardPluginFeedbackData(this.assign().id, this.submitId(), plugin, this.siteId),
+                this.feedbackPlugins.discardPluginFeedbackData(this.assign().id, this.studentKey(), plugin, this.siteId),
             ),
         ]);
     }

@@ -6,6 +6,7 @@ import {
     DestroyRef,
     inject,
     input,
+    linkedSignal,
     OnInit,
     signal,
     viewChild,
@@ -37,7 +38,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CorePassingTime } from '@providers/passing-time';
 import { CoreSiteClock } from '@providers/site-clock';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -51,7 +52,7 @@ import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
-import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
@@ -94,8 +95,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     /** Whether to begin with the grade. */
     readonly showGrade = input(false, { transform: booleanAttribute });
 
+    /** The same, but the student's own id where names were revealed since the list was read. */
+    protected readonly studentId = linkedSignal(() => this.submitId());
+
     readonly loaded = signal(false);
     readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+    private readonly studentKey = computed(() => getStudentKey(this.assign() ?? {}, this.studentId() ?? 0));
     readonly status = signal<AddonModAssignSubmissionStatus>({});
     /** Whose work a grader looks at, unless nobody may know. */
     protected readonly user = signal<CoreUserProfile | undefined>(undefined);
@@ -247,7 +252,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             MANUAL_SYNCED,
             ({ assignId, gradesBlocked, context, submitId }) => {
                 const isOwn = context === 'submission' && submitId === this.submitId();
-                if (!isOwn && !gradesBlocked.includes(this.submitId() ?? 0)) {
+                if (!isOwn && !gradesBlocked.includes(this.studentKey())) {
                     void this.showSynced(assignId);
                 }
             },
@@ -265,9 +270,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 ? [
                       this.assignments.invalidateSubmissionStatusData(
                           assign.id,
-                          this.submitId(),
+                          this.studentId(),
                           undefined,
-                          !!this.blindId(),
+                          this.isOthers() && isBlindMarking(assign),
                           this.siteId,
                       ),
                       this.assignments.invalidateAssignmentUserMappingsData(assign.id, this.siteId),
@@ -288,12 +293,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** Gives whether the grade was given, or there was nothing to give. */
     async submitGrade(): Promise<boolean> {
-        const [grading, submitId] = [this.grading(), this.submitId()];
-        if (grading || !submitId) {
+        const grading = this.grading();
+        if (grading || !this.isOthers()) {
             return (await grading?.submitGrade()) ?? true;
         }
         // Nobody has looked at the grade since it was begun, so it is shown before it is given.
-        const isBegun = !!this.assign() && (await this.gradeDrafts.has(this.assign()!.id, submitId, this.siteId));
+        const isBegun = !!this.assign() && (await this.gradeDrafts.has(this.assign()!.id, this.studentKey(), this.siteId));
         if (isBegun) {
             this.tabs()?.selectTab(1);
         }
@@ -320,19 +325,26 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     async loadData(sync = false): Promise<void> {
         let load = this.loads.begin();
         try {
-            const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
+            const { PreferNetwork } = CoreSitesReadingStrategy;
+            const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), {
+                siteId: this.siteId,
+                // Once names are revealed the site takes a blind id for that of somebody else.
+                readingStrategy: this.blindId() ? PreferNetwork : undefined,
+            });
+            const studentId = await this.findStudent(assign);
             if (sync) {
                 await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission', submitId: this.submitId() });
                 // Others that began while it sent may not know of that.
                 load = this.loads.begin();
             }
-            if (this.isOthers()) {
-                this.gradeForms.readAhead(assign, this.submitId()!, this.siteId);
+            if (studentId) {
+                this.gradeForms.readAhead(assign, studentId, this.siteId);
+                await this.utils.ignoreErrors(this.gradeDrafts.follow(assign, this.siteId));
             }
             const [status, waiting, user, isGradeWaiting] = await Promise.all([
                 this.assignments.getSubmissionStatus(assign.id, {
-                    userId: this.submitId(),
-                    isBlind: !!this.blindId(),
+                    userId: studentId,
+                    isBlind: !!studentId && isBlindMarking(assign),
                     cmId: assign.cmid,
                     siteId: this.siteId,
                 }),
@@ -340,9 +352,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.isOthers()
                     ? undefined
                     : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
-                this.getUser(assign),
-                this.isOthers() &&
-                    this.helper.getWaitingGrades(assign.id, this.siteId).then((grades) => grades.has(this.submitId()!)),
+                this.getUser(assign, studentId),
+                !!studentId &&
+                    this.helper
+                        .getWaitingGrades(assign.id, this.siteId)
+                        .then((grades) => grades.has(getStudentKey(assign, studentId))),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const [unsupported, team, graderName] = await Promise.all([
@@ -361,6 +375,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.waiting.set(waiting);
             this.isGradeWaiting.set(isGradeWaiting);
             this.status.set(status);
+            this.studentId.set(studentId);
             this.assign.set(assign);
             this.screen.loadError.set('');
             if (this.isOthers()) {
@@ -458,6 +473,16 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         }
     }
 
+    private async findStudent(assign: AddonModAssignAssign): Promise<number | undefined> {
+        const submitId = this.submitId();
+        // Some sites do not hide who it is.
+        const isBlindId = !!submitId && submitId === this.blindId();
+        assign.hasBlindId = isBlindId && isBlindMarking(assign);
+        const isNews = isBlindId && !assign.hasBlindId && this.studentId() === submitId;
+
+        return isNews ? this.assignments.getRevealedUser(assign.id, submitId, this.siteId) : this.studentId();
+    }
+
     /** Shows a grader what has changed on the site. The user's own work is loaded by the screen around it. */
     private async showSynced(assignId: number): Promise<void> {
         const isShown = this.isOthers() && this.loaded() && assignId === this.assign()?.id;
@@ -510,10 +535,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return (await this.users.getProfile(userId, this.courseId(), false, this.siteId)).fullname;
     }
 
-    private async getUser(assign: AddonModAssignAssign): Promise<CoreUserProfile | undefined> {
-        const userId = isBlindMarking(assign) || this.blindId() ? 0 : this.submitId();
-
-        return userId ? this.utils.ignoreErrors(this.users.getProfile(userId, this.courseId(), false, this.siteId)) : undefined;
+    private async getUser(assign: AddonModAssignAssign, userId?: number): Promise<CoreUserProfile | undefined> {
+        return userId && !isBlindMarking(assign)
+            ? this.utils.ignoreErrors(this.users.getProfile(userId, this.courseId(), false, this.siteId))
+            : undefined;
     }
 
     private async getGraderName(status: AddonModAssignSubmissionStatus): Promise<string> {

@@ -18,6 +18,7 @@ import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
 import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../../providers/records';
+import { getStudentKey } from '../../providers/statuses';
 
 /** Lets a grader change one plug-in of the feedback to a student, and hands back what the form holds. It stores nothing. */
 @Component({
@@ -131,7 +132,7 @@ export class AddonModAssignEditFeedbackModalPage {
         const [assign, userId, inputData] = [this.assign(), this.userId(), this.getInputData()];
         const submission = this.submission() ?? this.helper.createEmptySubmission();
         try {
-            const draft = await this.delegate.getPluginDraftData(assign.id, userId, plugin, this.siteId);
+            const draft = await this.delegate.getPluginDraftData(assign.id, getStudentKey(assign, userId), plugin, this.siteId);
 
             return await this.delegate.hasPluginDataChanged(assign, submission, plugin, inputData, userId, draft);
         } catch {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -23,6 +23,7 @@ import { AddonModAssignSubmissionComponent } from '../../components/submission/s
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign } from '../../providers/records';
+import { getStudentKey } from '../../providers/statuses';
 
 /** What one student has handed in, for a grader. */
 @Component({
@@ -54,6 +55,9 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     readonly showGrade = input<boolean>();
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly studentKey = computed(() =>
+        getStudentKey({ hasBlindId: this.blindId() === this.submitId() }, this.submitId()),
+    );
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     protected readonly canSaveGrades = signal(false);
     protected readonly submission = viewChild(AddonModAssignSubmissionComponent);

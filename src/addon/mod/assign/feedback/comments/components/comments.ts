@@ -16,7 +16,7 @@ import { AddonModAssignPluginContentsComponent } from '../../../components/plugi
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../../../providers/feedback-delegate';
 import type { AddonModAssignPlugin, AddonModAssignSubmissionStatus } from '../../../providers/records';
-import { isBlindMarking } from '../../../providers/statuses';
+import { getStudentKey, isBlindMarking } from '../../../providers/statuses';
 import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
 
 /** The comment that goes with a grade, to be read or written. */
@@ -35,7 +35,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
                     contextLevel="module"
                     [contextInstanceId]="assign().cmid"
                     elementId="assignfeedbackcomments_editor"
-                    [draftExtraParams]="{ userid: userId(), action: 'grade' }"
+                    [draftExtraParams]="{ userid: studentKey(), action: 'grade' }"
                 />
             }
         } @else if (loaded() && (hasText() || canEdit())) {
@@ -73,6 +73,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
 })
 export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase {
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly studentKey = computed(() => getStudentKey(this.assign(), this.userId()));
     protected readonly text = signal('');
     protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
     /** Whether the site has what is shown. */
@@ -106,9 +107,9 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     }
 
     protected async editComment(): Promise<void> {
-        const [assign, userId] = [this.assign(), this.userId()];
+        const [assign, userId, studentKey] = [this.assign(), this.userId(), this.studentKey()];
         try {
-            const draft = await this.delegate.getPluginDraftData(assign.id, userId, this.plugin());
+            const draft = await this.delegate.getPluginDraftData(assign.id, studentKey, this.plugin());
             const { plugin, ground } = draft
                 ? { plugin: this.plugin(), ground: { gradedDate: draft.gradedDate, shown: draft.shown } }
                 : await this.readOriginal();
@@ -117,7 +118,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
                 // Who changes nothing leaves the comment to the site.
                 if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
                     const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
-                    await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1, ...ground });
+                    await this.delegate.saveFeedbackDraft(assign.id, studentKey, plugin, { text, format: 1, ...ground });
                 }
             });
         } catch (error) {
@@ -157,8 +158,8 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     }
 
     private async getText(): Promise<string> {
-        const draft = await this.delegate.getPluginDraftData(this.assign().id, this.userId(), this.plugin());
-        this.isGiven.set(!(await this.handler.getUngiven(this.assign().id, this.userId())));
+        const draft = await this.delegate.getPluginDraftData(this.assign().id, this.studentKey(), this.plugin());
+        this.isGiven.set(!(await this.handler.getUngiven(this.assign().id, this.studentKey())));
         this.isSent.set(!draft);
 
         return draft ? this.replacePluginfileUrls(String(draft.text)) : this.assignments.getSubmissionPluginText(this.plugin());

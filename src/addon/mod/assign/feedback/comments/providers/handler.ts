@@ -16,7 +16,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from '../../../providers/records';
-import { isBlindMarking } from '../../../providers/statuses';
+import { getStudentKey, isBlindMarking } from '../../../providers/statuses';
 
 /** A comment as the site takes it. */
 export interface AddonModAssignFeedbackComment {
@@ -81,7 +81,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     }
 
     async hasDataChanged(
-        { id }: AddonModAssignAssign,
+        assign: AddonModAssignAssign,
         _submission: AddonModAssignSubmission | undefined,
         plugin: AddonModAssignPlugin,
         inputData: AddonModAssignInputData,
@@ -89,7 +89,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         draft?: AddonModAssignPluginData,
     ): Promise<boolean> {
         const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
-        const begun = draft ?? (await this.getWaiting(id, userId));
+        const begun = draft ?? (await this.getWaiting(assign.id, getStudentKey(assign, userId)));
         const initial = (begun?.['text'] as string | undefined) ?? this.assignments.getSubmissionPluginText(plugin, true);
 
         // The form has line breaks of one kind only.
@@ -169,7 +169,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         const comment = pluginData[FIELD] as AddonModAssignFeedbackComment | undefined;
         if (comment) {
             const kept = await this.joinOriginal(comment, assign, userId, siteId).catch(() => comment);
-            await this.drafts.put(this.getKey(assign.id, userId), { ...kept, gradedDate }, siteId);
+            await this.drafts.put(this.getKey(assign.id, getStudentKey(assign, userId)), { ...kept, gradedDate }, siteId);
             this.written.update((count) => count + 1);
         }
     }
@@ -198,10 +198,10 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
     private async getWaiting(
         assignId: number,
-        userId: number,
+        studentKey: number,
         siteId?: string,
     ): Promise<AddonModAssignFeedbackComment | undefined> {
-        const grade = (await this.helper.getWaitingGrades(assignId, siteId)).get(userId);
+        const grade = (await this.helper.getWaitingGrades(assignId, siteId)).get(studentKey);
 
         return grade?.plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
     }
