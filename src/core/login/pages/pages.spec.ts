@@ -7,6 +7,7 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
+import { CUSTOM_URL_SCHEME } from '@singletons/custom-url';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
@@ -173,6 +174,18 @@ describe('Login pages', () => {
         expect(page.sites().map(({ title }) => title)).toEqual(['School (S)']);
 
         CoreConfigConstants.sitedirectory = sitedirectory;
+    });
+
+    it.each([
+        ['core.cancel', undefined],
+        ['core.ok', 'CoreLoginCredentialsPage'],
+    ])('leads, after "%s" to the account of a scanned code whose login has run out, to %s', async (answer, page) => {
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(`${CUSTOM_URL_SCHEME}${school.url}?token=old`);
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        const scan = create(CoreLoginSitePage).componentInstance.scanQR();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press(answer);
+        await scan;
+        expect(stack.top?.name).toBe(page);
     });
 
     it('takes each deleted account off the list, also when two are deleted at once', async () => {

@@ -204,7 +204,8 @@ export class CoreLoginSitePage implements OnInit {
                 await urlSchemes.handleCustomURL(text);
             } catch (error) {
                 const failure = error as CoreCustomURLSchemesHandleError;
-                if (failure.data?.isAuthenticationURL && failure.data.siteUrl) {
+                const isRefused = this.domUtils.isCanceledError(failure.error);
+                if (!isRefused && failure.data?.isAuthenticationURL && failure.data.siteUrl) {
                     await this.treatErrorInAuthenticationCustomURL(failure, failure.data.siteUrl);
                 } else {
                     urlSchemes.treatHandleCustomURLError(failure);
