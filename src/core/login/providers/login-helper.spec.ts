@@ -391,8 +391,10 @@ describe('CoreLoginHelperProvider', () => {
         it('sends the e-mail again where the site can', async () => {
             treat('usernotconfirmed', 'quenlark-demo');
             await (await overlays.nextAlert()).press('core.login.resendemail');
-            expect((await overlays.nextAlert()).textContent).toContain('core.login.emailconfirmsentsuccess');
+            const success = await overlays.nextAlert();
+            expect(success.textContent).toContain('core.login.emailconfirmsentsuccess');
             expect(school.control.mails()).toHaveLength(1);
+            await success.dismiss();
 
             const warnings = [{ warningcode: 'x', message: 'No mail today' }];
             vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax').mockResolvedValue({ status: false, warnings });
