@@ -208,12 +208,16 @@ describe('Calendar', () => {
 
         setOnline(false);
         await sync.submitEvent(first.id, eventOn(day, 'My late lesson'), siteId);
+        await sync.submitEvent(second.id, eventOn(nextWeek, 'My second lesson'), siteId);
+        const getDeleted = async () => [...(await TestBed.inject(AddonCalendarHelperProvider).getWaiting(siteId)).deleted];
         expect(await sync.deleteEvent(first, true, siteId)).toBe(false);
-        const waiting = await TestBed.inject(AddonCalendarHelperProvider).getWaiting(siteId);
-        expect([[...waiting.deleted], waiting.events.map(({ name }) => name)]).toEqual([[first.id], ['My late lesson']]);
+        expect(await getDeleted()).toEqual([first.id, second.id]);
+        expect(await sync.undoDelete(second.id, siteId)).toBe(true);
+        expect(await getDeleted()).toEqual([]);
+        await sync.deleteEvent(first, true, siteId);
 
         setOnline(true);
-        await sync.syncWaiting(siteId);
+        expect((await sync.syncEvents(siteId)).warnings).toEqual([]);
         expect([await namesOn(), await namesOn(nextWeek), await offline.hasOfflineData(siteId)]).toEqual([[], [], false]);
         expect(await reminders.getEventReminders(second.id, siteId)).toEqual([]);
         // The device must not bring back what the site says is gone.

@@ -10,6 +10,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { EVENT_TYPES } from '../constants';
 import { AddonCalendarProvider } from './calendar';
 import { AddonCalendarOfflineEvent, AddonCalendarOfflineProvider } from './calendar-offline';
+import { AddonCalendarLocalEventsProvider } from './local-events';
 import {
     AddonCalendarDuration,
     AddonCalendarEvent,
@@ -90,6 +91,7 @@ export function getFilter(courseId?: number): AddonCalendarFilter {
 export class AddonCalendarHelperProvider {
     private readonly course = inject(CoreCourseProvider);
     private readonly courses = inject(CoreCoursesProvider);
+    private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -144,9 +146,18 @@ export class AddonCalendarHelperProvider {
     }
 
     async getWaiting(siteId?: string): Promise<AddonCalendarWaiting> {
-        const [rows, deleted] = await Promise.all([this.offline.events.getAll({}, siteId), this.offline.getDeletedIds(siteId)]);
+        const [rows, deletions] = await Promise.all([
+            this.offline.events.getAll({}, siteId),
+            this.offline.deletions.getAll({}, siteId),
+        ]);
+        const series = await Promise.all(
+            deletions.filter(({ repeat }) => repeat).map(({ id }) => this.localEvents.findSeries(id, siteId)),
+        );
 
-        return { events: rows.map((row) => this.formatOfflineEvent(row)), deleted };
+        return {
+            events: rows.map((row) => this.formatOfflineEvent(row)),
+            deleted: new Set([...deletions, ...series.flat()].map(({ id }) => id)),
+        };
     }
 
     /**

@@ -126,17 +126,26 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }
     }
 
-    /** Takes back a deletion. Gives whether the event is still there: the site may have done it already. */
+    /** Takes back a deletion, also that of the series that an event is one of. Gives whether the event is still there: the site may have done it already. */
     async undoDelete(id: number, siteId: string): Promise<boolean> {
-        const editing = this.startEditing(id, siteId);
+        const row = await this.findDeletion(id, siteId);
+        const editing = this.startEditing(row?.id ?? id, siteId);
         try {
-            const [row] = await this.offline.deletions.getAll({ id }, siteId);
-
             return (!!row && (await this.deletions.withdraw(row, siteId))) || !(await this.isGone(id, siteId));
         } finally {
             editing.end();
             await this.announceChange(id, siteId);
         }
+    }
+
+    private async findDeletion(id: number, siteId: string): Promise<AddonCalendarOfflineDeletedEvent | undefined> {
+        const [rows, series] = await Promise.all([
+            this.offline.deletions.getAll({}, siteId),
+            this.localEvents.findSeries(id, siteId),
+        ]);
+        const ids = new Set(series.map((event) => event.id));
+
+        return rows.find((row) => row.id === id) ?? rows.find((row) => row.repeat && ids.has(row.id));
     }
 
     /** Takes back what was made or changed offline. Gives whether the site has nothing of it. */
@@ -380,10 +389,10 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
     private async enterDeletion(row: AddonCalendarOfflineDeletedEvent, stored: CoreOutboxStoredAnswers): Promise<void> {
         const { siteId } = stored;
-        // A change made before the deletion would be refused.
-        await this.offline.deleteEvent(row.id, siteId);
         const series = await this.localEvents.findSeries(row.id, siteId);
         const gone = row.repeat ? series : series.slice(0, 1);
+        // A change made before the deletion would be refused.
+        await Promise.all([row, ...gone].map(({ id }) => this.offline.deleteEvent(id, siteId)));
         await Promise.all(gone.map((before) => this.storedEvents.enter({ id: before.id, before }, stored)));
         await this.reminders.forgetEvents(gone, siteId);
     }

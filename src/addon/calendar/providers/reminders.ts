@@ -142,9 +142,9 @@ export class AddonCalendarRemindersProvider {
     async followWaiting(id: number, siteId: string): Promise<void> {
         await this.turns.run(siteId, async () => {
             const db = await this.sites.getSiteDb(siteId);
-            const [{ events }, copy, reminders] = await Promise.all([
+            const [{ events }, [copy, ...others], reminders] = await Promise.all([
                 this.helper.getWaiting(siteId),
-                this.localEvents.find(id, siteId),
+                this.localEvents.findSeries(id, siteId),
                 this.readReminders([{ id }], db),
             ]);
             const event = events.find((waiting) => waiting.id === id) ?? copy;
@@ -156,7 +156,8 @@ export class AddonCalendarRemindersProvider {
             if (!reminders.length && !isOver(event) && (!copy || isOver(copy))) {
                 await db.insertRecord(REMINDERS_TABLE, { eventid: id, time: AT_DEFAULT_TIME });
             }
-            await this.schedule([event], siteId, db);
+            // All of a series may be deleted at once, or kept after all.
+            await this.schedule([event, ...others.filter((other) => !isOver(other))], siteId, db);
         });
     }
 

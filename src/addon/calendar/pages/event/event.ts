@@ -90,7 +90,18 @@ export class AddonCalendarEventPage implements OnInit {
         const always = { start: -Infinity, end: Infinity };
         const shown = answer && this.data.getShown([answer], always, getFilter());
 
-        return shown?.find(({ id }) => id === answer!.id);
+        const event = shown?.find(({ id }) => id === answer!.id);
+        if (!answer || !event?.offline) {
+            return event;
+        }
+        const { course, category } = answer;
+
+        // What was changed offline has only their ids.
+        return {
+            ...event,
+            course: course?.id === event.courseid ? course : undefined,
+            category: category?.id === event.categoryid ? category : undefined,
+        };
     });
     protected readonly time = computed(() => {
         const [event, format] = [this.event(), this.data.timeFormat()];
