@@ -183,17 +183,21 @@ describe('What students hand in and get back', () => {
         expect((await readSite()).files).toEqual(['kept.txt']);
     });
 
-    it('comes back with its files where files are not taken any more', async () => {
+    it.each([
+        ['no files', { plugins: ['onlinetext', 'comments'] }],
+        ['fewer files', { maxfiles: 1 }],
+    ])('comes back with its files, before any is uploaded, where %s are taken by now', async (_, settings) => {
         const { assign, setFiles, save, readSite } = await edit();
         setOnline(false);
-        await setFiles('shell.txt');
+        await setFiles('crab.txt', 'shell.txt');
         await save('One');
-        tests.site.control.changeModule(assign.cmid, { settings: { plugins: ['onlinetext', 'comments'] } });
+        tests.site.control.changeModule(assign.cmid, { settings });
         setOnline(true);
         await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
         const sync = TestBed.inject(CoreSyncProvider);
         const [refused] = await sync.getAllRefusedWork(tests.siteId);
-        expect((await sync.getRefusedFiles(refused, tests.siteId)).map(({ name }) => name)).toEqual(['shell.txt']);
+        expect((await sync.getRefusedFiles(refused, tests.siteId)).map(({ name }) => name)).toEqual(['crab.txt', 'shell.txt']);
+        expect(tests.site.control.requests().filter(({ path }) => path.endsWith('upload.php'))).toEqual([]);
         tests.site.control.changeModule(assign.cmid, { settings: { plugins: ['onlinetext', 'file', 'comments'] } });
         expect(await readSite()).toEqual({ text: '', files: [] });
     });

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { getFolder } from '@core/fileuploader/classes/file-list';
 import {
@@ -8,7 +9,9 @@ import {
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFileSessionProvider } from '@providers/file-session';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type {
@@ -46,6 +49,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly session = inject(CoreFileSessionProvider);
+    private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly waiting = inject(AddonModAssignWaitingData);
@@ -172,9 +176,9 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         pluginData.files_filemanager = await this.helper.uploadOrStoreFiles(id, FOLDER_NAME, files, offline, userId, siteId);
     }
 
-    /** Fails if any of the files that waited is not there any more. */
+    /** Fails if any of the files that waited is not there any more, or the assignment takes fewer by now. */
     async prepareSyncData(
-        { id }: AddonModAssignAssign,
+        { course, id }: AddonModAssignAssign,
         _submission: AddonModAssignSubmission,
         _plugin: AddonModAssignPlugin,
         { plugindata, userid }: AddonModAssignWaitingSubmission,
@@ -184,6 +188,13 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     ): Promise<void> {
         const waiting = plugindata.files_filemanager as CoreFileUploaderOfflineFiles | undefined;
         if (waiting) {
+            const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            const assign = await this.assignments.getAssignmentById(course, id, fresh);
+            const max = Number(this.helper.getPluginConfig(assign, 'assignsubmission', this.type)['maxfilesubmissions']);
+            if (max > 0 && waiting.online.length + waiting.offline > max) {
+                // Nobody but the student can say which of them matter.
+                throw CoreWSError.refused(this.translate.instant('addon.mod_assign.toomanyfiles', { $a: max }));
+            }
             const folder = await this.getFolder(id, userid, siteId);
             pluginData.files_filemanager = await uploadOnce('files', () =>
                 this.uploader.uploadStoredFiles(waiting, folder, AddonModAssignProvider.COMPONENT, id, siteId),
