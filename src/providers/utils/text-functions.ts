@@ -16,8 +16,8 @@ export function escapeForRegex(text: string): string {
 export const toLowerCase = (text: string): string => text.toLowerCase().replaceAll('i\u0307', 'i');
 
 /**
- * What remains of a text when case and accents do not count. Searches on the device compare both sides so. Signs that make another letter
- * or vowel in their script stay.
+ * What remains of a text when case and accents do not count. Searches on the device compare both sides so. Vowels that a script writes as
+ * signs, as that of Hindi does, stay.
  */
 export function foldLetters(text: string): string {
     return text
