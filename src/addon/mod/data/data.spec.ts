@@ -187,13 +187,16 @@ describe('Databases', () => {
             const data = writeSubfields(field, { '': `Book ${number}` });
             await tests.site.control.act('student', 'mod_data_add_entry', { databaseid: instance, data });
         }
-        const { screen } = await tests.open<AddonModDataIndexComponent>(BOOKS);
+        const { screen, element } = await tests.open<AddonModDataIndexComponent>(BOOKS);
         const { list } = screen as unknown as { list: CorePagedList<AddonModDataEntry> };
         const loadMore = () => new Promise<void>((resolve) => void list.loadMore(resolve));
         const all = new Set([...(await getBooks()).values()].map((entry) => entry.id));
         await loadMore();
         const { id } = list.entries()[30];
         const find = () => list.entries().find((entry) => entry.id === id);
+        const getRow = () => [...element.querySelectorAll('td')].find((cell) => cell.textContent === 'Book 20');
+        await vi.waitFor(() => expect(getRow()).toBeDefined());
+        const row = getRow();
 
         setOnline(false);
         const removing = TestBed.inject(AddonModDataHelperProvider).showDeleteEntryModal(Number(instance), id);
@@ -203,6 +206,9 @@ describe('Databases', () => {
         setOnline(true);
         await syncNow();
         await vi.waitFor(() => expect(find()).toBeUndefined());
+        // Whoever reads further down keeps their place.
+        await vi.waitFor(() => expect(element.textContent).not.toContain('Book 30'));
+        expect(getRow()).toBe(row);
         while (list.canLoadMore()) {
             await loadMore();
         }

@@ -126,22 +126,41 @@ export class AddonModDataTemplateComponent {
     }
 
     private show(template: AddonModDataEntryTemplate<never>, entries: readonly object[]): void {
-        const { shown } = this;
-        // What was added to the end, or changed in its place, leaves all else as it is, and nobody loses their place.
-        const isSameList =
-            template === this.shownTemplate &&
-            shown.length <= entries.length &&
-            shown.every(({ entry }, index) => getId(entry) === getId(entries[index]));
-        if (!isSameList && !this.startPage(template)) {
+        const indexes = new Map(entries.map((entry, index) => [getId(entry), index]));
+        // What was added, changed or removed leaves all else as it is, and nobody loses their place.
+        const places = this.shown.map(({ entry }) => {
+            const index = indexes.get(getId(entry)) ?? -1;
+
+            return index >= 0 && isSame(entry, entries[index]) ? index : -1;
+        });
+        const isInOrder = places.filter((place) => place >= 0).every((place, index, kept) => !index || place > kept[index - 1]);
+        if (!(template === this.shownTemplate && isInOrder) && !this.startPage(template)) {
             return;
         }
+        const kept = new Map<number, ShownEntry>();
         for (const [index, old] of this.shown.entries()) {
-            if (!isSame(old.entry, entries[index])) {
-                this.shown[index] = this.add([entries[index]], old.mark)[0];
+            if (places[index] < 0) {
                 this.remove(old, this.shown[index + 1]?.mark ?? this.end!);
+            } else {
+                kept.set(places[index], old);
             }
         }
-        this.shown.push(...this.add(entries.slice(this.shown.length), this.end!));
+        this.shown = [];
+        let added: object[] = [];
+        const addBefore = (place: ChildNode) => {
+            this.shown.push(...this.add(added, place));
+            added = [];
+        };
+        for (const [index, entry] of entries.entries()) {
+            const old = kept.get(index);
+            if (old) {
+                addBefore(old.mark);
+                this.shown.push(old);
+            } else {
+                added.push(entry);
+            }
+        }
+        addBefore(this.end!);
     }
 
     private startPage(template: AddonModDataEntryTemplate<never>): boolean {
