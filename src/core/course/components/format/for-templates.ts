@@ -1,4 +1,4 @@
-import { isSignal } from '@angular/core';
+import { isSignal, isWritableSignal } from '@angular/core';
 
 import { canViewSection } from '../../classes/section-view';
 import { stealthModulesSectionId } from '../../constants';
@@ -18,8 +18,25 @@ export function toFormatForTemplates(format: CoreCourseFormatComponent): object 
     return new Proxy(own, {
         get: (_, name) => {
             const value: unknown = name in own ? own[name] : Reflect.get(format, name);
+            if (isSignal(value)) {
+                return value();
+            }
+            if (typeof value !== 'function' || name in own) {
+                return value;
+            }
 
-            return isSignal(value) ? value() : typeof value === 'function' ? value.bind(format) : value;
+            // A new one each time would count as a change wherever a template hands it on.
+            return (own[name] = value.bind(format));
+        },
+        set: (_, name, value) => {
+            const member: unknown = Reflect.get(format, name);
+            if (isWritableSignal(member)) {
+                member.set(value);
+            } else {
+                own[name] = value;
+            }
+
+            return true;
         },
     });
 }

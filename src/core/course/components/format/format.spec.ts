@@ -86,6 +86,12 @@ describe('CoreCourseFormatComponent', () => {
         sectionChanged(second);
         expect(compareSections(given['selectedSection'], { ...second })).toBe(true);
         expect([given['previousSection'], given['nextSection']]).toEqual([first, undefined]);
+
+        // As a template does that binds a list to it, both ways.
+        given['selectedSection'] = first;
+        sectionChanged(second);
+        expect(given['selectedSection']).toBe(second);
+        expect(given['sectionChanged']).toBe(sectionChanged);
     });
 
     it('keeps the section on screen when the course is loaded anew, and counts that as no new view', async () => {
