@@ -1,7 +1,7 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 
 import { LoginType } from '../src/core/login/constants.ts';
-import { demoPassword, dialog, expect, fillIn, openTab, screen, test } from './support.ts';
+import { courseButton, demoPassword, dialog, expect, fillIn, logInAs, openTab, screen, test, typePassword } from './support.ts';
 
 /** The course of an invitation that is for people who have its key. */
 const INVITATION = '/course/view.php?id=7';
@@ -16,6 +16,8 @@ async function enrol(app: Page): Promise<void> {
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await expect(screen(app, 'course-section')).toContainText('German for beginners');
 }
+
+const agree = (app: Page) => screen(app, 'login-site-policy').getByRole('button', { name: 'I have read it and agree' }).click();
 
 /** Does on the site's own page what it wants, and comes back. */
 async function doOnSite(context: BrowserContext, open: Locator, work: (page: Page) => Promise<void>): Promise<void> {
@@ -49,7 +51,7 @@ test('an invitation to a course waits until the site has what it wants of a new 
         await page.getByRole('button', { name: 'Update profile' }).click();
         await expect(page.getByText('All is filled in.')).toBeVisible();
     });
-    await screen(app, 'login-site-policy').getByRole('button', { name: 'I have read it and agree' }).click();
+    await agree(app);
 
     await enrol(app);
     await openTab(app, 'Canteen');
@@ -73,4 +75,15 @@ test('an invitation opens after a login in the browser too', async ({ app, conte
     await dashboard.locator('ion-select', { hasText: 'In progress' }).click();
     await app.locator('ion-popover').getByText('To come').click();
     await expect(dashboard.locator('core-courses-course-card', { hasText: 'German for beginners' })).toBeVisible();
+});
+
+test('an invitation opens for somebody whose session has ended, and who is to agree to a new policy', async ({ app, site }) => {
+    await logInAs(app, site);
+    await expect(courseButton(app)).toBeVisible();
+    site.control.forcePolicy('student');
+    site.control.expireTokens('student');
+    await launch(app, site.url + INVITATION);
+    await typePassword(app);
+    await agree(app);
+    await enrol(app);
 });

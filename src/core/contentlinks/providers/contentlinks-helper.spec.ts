@@ -17,7 +17,12 @@ const URL = 'https://a.example/course/view.php?id=2';
 
 describe('CoreContentLinksHelperProvider', () => {
     const action = vi.fn();
-    const login = { redirect: vi.fn(), loadPageInMainMenu: vi.fn(), canLeaveAccount: async () => true };
+    const login = {
+        redirect: vi.fn(),
+        loadPageInMainMenu: vi.fn(),
+        canLeaveAccount: async () => true,
+        openLink: (open: () => unknown) => open(),
+    };
     let helper: CoreContentLinksHelperProvider;
     let sites: CoreSitesProvider;
     let root: TestStack;

@@ -115,9 +115,14 @@ export class CoreContentLinksHelperProvider {
     /** Opens a link in an account. While that is logged out it can ask its site nothing, so its user logs in first. */
     async openIn(siteId: string, url: string, action: CoreContentLinksAction, navCtrl?: NavController): Promise<void> {
         const mustLogIn = !this.sitesProvider.isCurrentSite(siteId) && (await this.sitesProvider.getSite(siteId)).isLoggedOut();
-        await (mustLogIn
-            ? CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId)
-            : action.action(siteId, navCtrl));
+        if (mustLogIn) {
+            await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId);
+        } else if (navCtrl) {
+            await action.action(siteId, navCtrl);
+        } else {
+            // Nobody sees again where it was tapped.
+            await CoreLoginHelper.instance.openLink(() => action.action(siteId));
+        }
     }
 
     /** Opens a site, with its account. */

@@ -117,6 +117,11 @@ export class CoreLoginHelperProvider {
         return this.navigation.redirect(page, params, siteId);
     }
 
+    /** Opens a link, and once more when the user has logged in again or done what else the site wants first. */
+    openLink(open: () => Promise<void> | void): Promise<void> {
+        return this.navigation.openLink(open);
+    }
+
     canLeaveAccount(): Promise<boolean> {
         return this.navigation.canLeaveAccount();
     }
@@ -147,11 +152,6 @@ export class CoreLoginHelperProvider {
     /** Leads on whoever has done what the site wanted before it tells anything. */
     goOn(): Promise<void> {
         return this.session.goOn();
-    }
-
-    /** Completes when the current site wants nothing of its user first, as far as it has said. Never fails. */
-    whenAdmitted(): Promise<void> {
-        return this.session.whenAdmitted();
     }
 
     getSitePolicy(siteId?: string): Promise<string> {

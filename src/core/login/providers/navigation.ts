@@ -19,6 +19,14 @@ import { getFixedSiteUrl } from './site-settings';
 /** How long a page waits for the main menu to open, in milliseconds. */
 const PAGE_PATIENCE = 5000;
 
+/** What a site says that refuses everything until its user has done something. */
+const DEMANDS = [
+    CoreEventsProvider.SESSION_EXPIRED,
+    CoreEventsProvider.PASSWORD_CHANGE_FORCED,
+    CoreEventsProvider.USER_NOT_FULLY_SETUP,
+    CoreEventsProvider.SITE_POLICY_NOT_AGREED,
+] as const;
+
 const MAIN_MENU = 'CoreMainMenuPage';
 const NOTHING_CHOSEN = 'CoreSplitViewPlaceholderPage';
 
@@ -61,8 +69,15 @@ export class CoreLoginNavigation {
     private mainMenuSiteId = '';
     /** Where the user was when they had to log in again. */
     private place?: NavPage;
+    /** Opens the last link, if the site wants something of its user first. */
+    private refusedLink?: () => Promise<void> | void;
+    private isRefused = false;
 
     constructor() {
+        for (const demand of DEMANDS) {
+            this.events.on(demand, ({ siteId }) => (this.isRefused ||= this.sites.isCurrentSite(siteId)));
+        }
+        this.events.on(CoreEventsProvider.LOGOUT, () => (this.refusedLink = undefined));
         this.events.on(CoreEventsProvider.MAIN_MENU_OPEN, () => {
             const waiting = this.pageToLoad;
             this.pageToLoad = undefined;
@@ -113,13 +128,29 @@ export class CoreLoginNavigation {
         options?: NavOptions,
         url?: string,
     ): Promise<void> {
+        const { refusedLink } = this;
         const menu = this.findMainMenu(nav);
         if (!menu || url || page === OPEN_LINK) {
-            return this.openMainMenu(nav, page, params, options, url);
+            await this.openMainMenu(nav, page, params, options, url);
+        } else {
+            await nav.popTo(menu);
+            await (!page || page === this.place?.name ? this.reloadPlace() : this.loadPageInMainMenu(page, params));
         }
+        // Another link may have taken its place.
+        if (refusedLink && refusedLink === this.refusedLink) {
+            void this.openLink(refusedLink).catch((error) => this.domUtils.showErrorModal(error));
+        }
+    }
 
-        await nav.popTo(menu);
-        await (!page || page === this.place?.name ? this.reloadPlace() : this.loadPageInMainMenu(page, params));
+    /** Opens a link, and once more when the user has logged in again or done what else the site wants first. */
+    async openLink(open: () => Promise<void> | void): Promise<void> {
+        this.refusedLink = undefined;
+        this.isRefused = false;
+        try {
+            await open();
+        } finally {
+            this.refusedLink = this.isRefused ? open : undefined;
+        }
     }
 
     async openMainMenu(

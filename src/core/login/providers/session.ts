@@ -8,8 +8,7 @@ import { CoreSiteCheckResult, CoreSitesProvider, NOT_ENCRYPTED } from '@provider
 import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
-import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
-import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginSignOn } from './sign-on';
@@ -17,8 +16,6 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 
 /** How long a warning of the site check stays, in milliseconds. */
 const WARNING_TIME = 4000;
-/** For how many milliseconds a silent site keeps people from where they want to go. */
-const ANSWER_PATIENCE = 5000;
 const ALWAYS_ASK = { getFromCache: false, saveToCache: false, emergencyCache: false };
 
 interface AgreeResponse {
@@ -45,7 +42,6 @@ export class CoreLoginSession {
     private readonly translate = inject(TranslateService);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly signOn = inject(CoreLoginSignOn);
-    private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
     private isSSOConfirmShown = false;
@@ -53,16 +49,11 @@ export class CoreLoginSession {
     /** When the user was last led on at the new address of a site. */
     private ledOnAt = -Infinity;
     private isOpenEditAlertShown = false;
-    /** Ends when the user has done what the site wants before it tells anything. */
-    private demand?: PromiseWithResolvers<void>;
     private isProfileOpen = false;
     private isCheckingProfile = false;
 
     constructor() {
-        this.events.on(CoreEventsProvider.LOGOUT, () => {
-            this.demand = undefined;
-            this.isProfileOpen = false;
-        });
+        this.events.on(CoreEventsProvider.LOGOUT, () => (this.isProfileOpen = false));
     }
 
     async sessionExpired(data: CoreEventSessionExpiredData): Promise<void> {
@@ -131,24 +122,19 @@ export class CoreLoginSession {
 
     passwordChangeForced(siteId?: string): void {
         if (this.sites.isCurrentSite(siteId)) {
-            this.demand ??= Promise.withResolvers();
             void this.show('CoreLoginChangePasswordPage', { siteId });
         }
     }
 
     async profileNotComplete(siteId: string): Promise<void> {
-        if (this.sites.isCurrentSite(siteId)) {
-            this.demand ??= Promise.withResolvers();
-            if (!this.isCheckingProfile) {
-                await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
-                this.isProfileOpen ||= this.waitingForBrowser;
-            }
+        if (this.sites.isCurrentSite(siteId) && !this.isCheckingProfile) {
+            await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
+            this.isProfileOpen ||= this.waitingForBrowser;
         }
     }
 
     sitePolicyNotAgreed(siteId = this.sites.getCurrentSiteId()): void {
         if (this.sites.isCurrentSite(siteId) && this.sites.wsAvailableInCurrentSite('core_user_agree_site_policy')) {
-            this.demand ??= Promise.withResolvers();
             void this.show('CoreLoginSitePolicyPage', { siteId });
         }
     }
@@ -184,19 +170,7 @@ export class CoreLoginSession {
         // Features that asked the site before count as switched off until it is heard of again.
         void this.sites.updateSiteInfo(siteId).catch(() => undefined);
         this.events.trigger(CoreEventsProvider.USER_ADMITTED, {}, siteId);
-        const { demand } = this;
-        this.demand = undefined;
         await this.navigation.goToSiteInitialPage();
-        demand?.resolve();
-    }
-
-    /** Completes when the current site wants nothing of its user first, as far as it has said. Never fails. */
-    async whenAdmitted(): Promise<void> {
-        do {
-            await this.demand?.promise;
-            // The first thing that a site is asked after a login.
-            await promiseWorks(timeoutPromise(this.sitePlugins.waitFetchPlugins(), ANSWER_PATIENCE));
-        } while (this.demand);
     }
 
     /** The address of the policy. Fails with nothing when there is none. */

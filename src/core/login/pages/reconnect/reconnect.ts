@@ -222,7 +222,11 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
                 await this.sites.updateSiteInfoByUrl(this.infoSiteUrl(), this.username);
             }
             this.credForm.reset();
-            await this.loginHelper.goToSiteInitialPage(this.nav, this.pageName(), this.pageParams());
+            await this.nav.settled();
+            // The site may want something more, for which a page stands above this one already. That leads on.
+            if (!this.viewLeft) {
+                await this.loginHelper.goToSiteInitialPage(this.nav, this.pageName(), this.pageParams());
+            }
         } catch (error) {
             if ((error as CoreSiteLoginErrorDetails).loggedout) {
                 this.loginHelper.treatUserTokenError(siteUrl, error, this.username, password);

@@ -6,7 +6,6 @@ import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { NavController, NavParams } from '@navigation/nav-controller';
 import { CorePage, CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -166,7 +165,6 @@ describe('CoreMainMenuPage', () => {
     });
 
     it('opens an address once, in the first account that can', async () => {
-        TestBed.inject(CoreSitePluginsLoading).setPluginsFetched();
         const action = vi.fn();
         const getActionsFor = vi
             .spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor')

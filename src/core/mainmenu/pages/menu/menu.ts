@@ -29,6 +29,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -212,20 +213,13 @@ export class CoreMainMenuPage implements OnInit {
         if (!url) {
             return;
         }
-        // Until then it would be refused, and be lost.
-        await this.loginHelper.whenAdmitted();
-        if (this.screen.isGone) {
-            return;
-        }
-        try {
-            const actions = await this.linksDelegate.getActionsFor(url);
-            const action = this.linksHelper.getFirstValidAction(actions);
-            if (action?.sites?.length) {
-                await action.action(action.sites[0]);
-            }
-        } catch {
-            // Nothing opens such an address; the user is inside the site all the same.
-        }
+        // Nothing opens some addresses; the user is inside the site all the same.
+        await promiseWorks(
+            this.loginHelper.openLink(async () => {
+                const action = this.linksHelper.getFirstValidAction(await this.linksDelegate.getActionsFor(url));
+                await action?.action(action.sites[0]);
+            }),
+        );
     }
 
     private async loadAhead(): Promise<void> {
