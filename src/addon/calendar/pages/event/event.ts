@@ -143,7 +143,15 @@ export class AddonCalendarEventPage implements OnInit {
     }
 
     protected openDay(): void {
-        const start = dayjs(this.event()!.timestart * 1000);
+        const { timestart } = this.event()!;
+        if (!this.calendar.canViewMonthInSite(this.site)) {
+            // Such a site shows its days itself.
+            const url = this.site.createSiteUrl('/calendar/view.php', { view: 'day', time: timestart });
+            void this.site.openInBrowserWithAutoLogin(url);
+
+            return;
+        }
+        const start = dayjs(timestart * 1000);
         void this.getOpeningNav()?.push('AddonCalendarDayPage', {
             year: start.year(),
             month: start.month() + 1,
