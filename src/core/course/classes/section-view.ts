@@ -27,11 +27,10 @@ export const countDone = (modules: CoreCourseModuleData[]): number => modules.fi
 export function addToProgress(progress: number, done: number, modules: CoreCourseModuleData[]): number {
     const tracked = modules.filter(({ completion = 0 }) => completion > 0).length;
 
-    const sum = progress + (done * 100) / tracked;
     // Shares may add up to a hair less than the whole, and screens round down.
-    const whole = Math.round(sum);
+    const sum = Math.round((progress + (done * 100) / tracked) * 1e6) / 1e6;
 
-    return tracked ? Math.min(100, Math.max(0, Math.abs(sum - whole) < 1e-6 ? whole : sum)) : progress;
+    return tracked ? Math.min(100, Math.max(0, sum)) : progress;
 }
 
 /** Writes into each section how much of it the user has done, in per cent. Only courses shown one section at a time have that. */
