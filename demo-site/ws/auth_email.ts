@@ -10,7 +10,8 @@ export const auth_email_get_signup_settings = fn(
     {},
     ({ site, url }) => ({
         namefields: ['firstname', 'lastname'],
-        passwordpolicy: 'The password must have at least 8 characters',
+        passwordpolicy:
+            'The password must have:<ul><li>at least 8 characters</li><li>letters, digits or signs such as &#039;</li></ul>',
         sitepolicy: (site.config.get('sitepolicy') ?? '').replaceAll('@@SITE@@', url),
         sitepolicyhandler: '',
         ...(site.config.get('recaptchapublickey') ? { recaptchapublickey: site.config.get('recaptchapublickey') } : {}),

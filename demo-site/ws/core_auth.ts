@@ -58,7 +58,9 @@ export const core_auth_request_password_reset = fn(
         // The same answer for a name that nobody has, so that nobody can find out who is here.
         return {
             status: 'emailpasswordconfirmmaybesent',
-            notice: 'If you supplied a correct username or unique email address then an email should have been sent to you.',
+            notice:
+                '<p>If you supplied a correct username or unique email address then an email should have been sent to you.</p>\n' +
+                '<p>If you don&#039;t receive an email, please contact the site administrator.</p>',
             warnings: [],
         };
     },

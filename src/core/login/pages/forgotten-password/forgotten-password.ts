@@ -10,6 +10,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -24,6 +25,7 @@ import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../p
     imports: [
         CoreAutoFocusDirective,
         CoreBackButtonComponent,
+        CoreFormatTextDirective,
         IonButton,
         IonButtons,
         IonContent,
