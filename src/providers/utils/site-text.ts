@@ -20,7 +20,7 @@ const languageElement = (code: string) =>
     // Each part fails at once where it cannot match: texts may hold thousands of such tags that nobody closes.
     new RegExp(`<(?:lang|span)(?=[^<>]*>)[^<>]+lang="(${code})"[^<>]*>(.*?)</(?:lang|span)>`, 'gs');
 
-/** Keeps one language of a text written in several: the given one, or else the first. */
+/** Keeps one language of a text written in several: the given one, or that of which it is a variant, or else the first. */
 export function keepOneLanguage(html: string, language: string): string {
     // What nobody closes cannot be one.
     const end = Math.max(html.lastIndexOf('</span>'), html.lastIndexOf('</lang>')) + '</span>'.length;
@@ -31,7 +31,9 @@ export function keepOneLanguage(html: string, language: string): string {
         return html;
     }
 
-    const chosen = languageElement(language).test(text) ? language : codes[0];
+    // Sites write "pt_br".
+    const wanted = [language, language.replaceAll('-', '_'), language.split('-')[0]];
+    const chosen = wanted.find((code) => languageElement(code).test(text)) ?? codes[0];
 
     return text.replace(languageElement(chosen), '$2').replace(anyLanguage, '') + html.slice(end);
 }

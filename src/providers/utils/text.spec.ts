@@ -174,6 +174,8 @@ describe('CoreTextUtilsProvider', () => {
         it.each([
             ['es', both, 'Uno!'],
             ['fr', both, 'One!'],
+            ['es-mx', both, 'Uno!'],
+            ['es-mx', '<span lang="es">Uno</span><span lang="es_mx">Un</span>', 'Un'],
             ['es', '<span lang="en">a\nb</span><span lang="es"></span>', ''],
             ['es', '<span class="x">a</span>', '<span class="x">a</span>'],
             ['es', undefined, ''],
