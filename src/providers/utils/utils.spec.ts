@@ -306,10 +306,10 @@ describe('CoreUtilsProvider', () => {
         });
 
         it('makes menus and ids', () => {
-            expect(utils.makeMenuFromList('Poor, Good', 'None')).toEqual([
+            expect(utils.makeMenuFromList('Poor, Good &amp; neat', 'None')).toEqual([
                 { label: 'None', value: 0 },
                 { label: 'Poor', value: 1 },
-                { label: 'Good', value: 2 },
+                { label: 'Good & neat', value: 2 },
             ]);
             expect([utils.getUniqueId('a'), utils.getUniqueId('b'), utils.getUniqueId('a')]).toEqual([1, 1, 2]);
         });

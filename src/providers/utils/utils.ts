@@ -376,7 +376,9 @@ export class CoreUtilsProvider {
         separator = ',',
         defaultValue?: V,
     ): CoreMenuItem<V>[] {
-        const items = list.split(separator).map((label, index) => ({ label: label.trim(), value: index + 1 }));
+        const items = list
+            .split(separator)
+            .map((label, index) => ({ label: this.textUtils.readName(label).trim(), value: index + 1 }));
 
         return defaultLabel ? [{ label: defaultLabel, value: defaultValue ?? 0 }, ...items] : items;
     }

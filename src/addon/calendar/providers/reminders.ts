@@ -333,7 +333,7 @@ export class AddonCalendarRemindersProvider {
             ? this.notifications.schedule(
                   {
                       id,
-                      title: this.textUtils.cleanTags(shown.event.name, true),
+                      title: this.textUtils.readName(shown.event.name),
                       text,
                       trigger: { at: shown.time },
                       data: { eventid: shown.event.id, reminderid: id },

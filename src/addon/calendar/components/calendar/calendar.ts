@@ -18,6 +18,7 @@ import dayjs, { Dayjs } from 'dayjs';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
@@ -38,7 +39,6 @@ import {
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 import { AddonCalendarMarkComponent } from '../mark/mark';
 import { AddonCalendarSwipeDirective } from '../swipe';
-import { AddonCalendarTitlePipe } from '../title';
 
 /** How many events of a day a wide window names. */
 const NAMED_EVENTS = 3;
@@ -63,7 +63,7 @@ interface ShownDay {
     imports: [
         AddonCalendarMarkComponent,
         AddonCalendarSwipeDirective,
-        AddonCalendarTitlePipe,
+        CoreNamePipe,
         CoreIconComponent,
         CoreLoadErrorComponent,
         IonButton,

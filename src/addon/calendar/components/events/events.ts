@@ -4,12 +4,12 @@ import dayjs from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreNamePipe } from '@pipes/name';
 import { CorePassingTime } from '@providers/passing-time';
 
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarShownEvent } from '../../providers/records';
 import { AddonCalendarMarkComponent } from '../mark/mark';
-import { AddonCalendarTitlePipe } from '../title';
 
 interface Row {
     event: AddonCalendarShownEvent;
@@ -37,7 +37,7 @@ interface Row {
                     <addon-calendar-mark [type]="row.event.type" [image]="row.event.moduleIcon" />
                     <span class="addon-calendar-text">
                         <span dir="auto" class="addon-calendar-name" [class.deleted]="row.event.deleted">{{
-                            row.event.name | addonCalendarTitle
+                            row.event.name | coreName
                         }}</span>
                         <span class="core-quiet">{{ row.time }}</span>
                         @if (row.event.deleted) {
@@ -54,7 +54,7 @@ interface Row {
     `,
     styleUrl: './events.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarMarkComponent, AddonCalendarTitlePipe, CoreIconComponent, CoreLongListComponent, TranslatePipe],
+    imports: [AddonCalendarMarkComponent, CoreNamePipe, CoreIconComponent, CoreLongListComponent, TranslatePipe],
 })
 export class AddonCalendarEventsComponent {
     readonly events = input.required<readonly AddonCalendarShownEvent[]>();

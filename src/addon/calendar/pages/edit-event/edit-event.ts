@@ -386,7 +386,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             : await this.courseProvider.getUserCourses(false, this.siteId);
         this.courses.set(
             courses
-                .map(({ id, fullname }) => ({ id, fullname: this.textUtils.cleanTags(fullname, true) }))
+                .map(({ id, fullname }) => ({ id, fullname: this.textUtils.readName(fullname) }))
                 .sort((a, b) => a.fullname.localeCompare(b.fullname, undefined, { sensitivity: 'base' })),
         );
     }

@@ -18,6 +18,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -27,7 +28,6 @@ import { AddonCalendarReading } from '../../classes/reading';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarRemindersComponent } from '../../components/reminders/reminders';
 import { AddonCalendarMarkComponent } from '../../components/mark/mark';
-import { AddonCalendarTitlePipe } from '../../components/title';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { getFilter } from '../../providers/calendar-helper';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
@@ -44,7 +44,7 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     imports: [
         AddonCalendarMarkComponent,
         AddonCalendarRemindersComponent,
-        AddonCalendarTitlePipe,
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
@@ -199,7 +199,7 @@ export class AddonCalendarEventPage implements OnInit {
 
     /** Gives whether the whole series is to go. */
     private async confirmDeletion({ name: html, eventcount }: AddonCalendarEvent): Promise<boolean> {
-        const name = this.textUtils.cleanTags(html, true);
+        const name = this.textUtils.readName(html);
         const title = this.translate.instant('addon.calendar.deleteevent');
         const okText = this.translate.instant('core.delete');
         if (!eventcount || eventcount < 2) {

@@ -16,6 +16,7 @@ import { CoreUserHeadingComponent } from '@core/user/components/heading/heading'
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -39,6 +40,7 @@ import {
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         CoreUserHeadingComponent,
         IonButton,

@@ -18,7 +18,7 @@ import { CoreNamePipe } from '@pipes/name';
                 <select [id]="modelName()" [formControl]="control">
                     <option value="">{{ 'core.choosedots' | translate }}</option>
                     @for (option of options(); track $index) {
-                        <option [value]="option">{{ option }}</option>
+                        <option [value]="option">{{ option | coreName }}</option>
                     }
                 </select>
                 <core-input-errors [control]="control" />

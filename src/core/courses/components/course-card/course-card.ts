@@ -77,8 +77,8 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     protected readonly isHidden = linkedSignal(() => !!this.course().hidden);
     protected readonly isDownloaded = computed(() => this.courseStatus() === CoreConstants.DOWNLOADED);
     protected readonly isDownloading = computed(() => this.courseStatus() === CoreConstants.DOWNLOADING);
-    protected readonly name = computed(() => this.toPlainText(this.course().displayname || this.course().fullname));
-    protected readonly category = computed(() => this.toPlainText(this.course().categoryname || ''));
+    protected readonly name = computed(() => this.textUtils.readName(this.course().displayname || this.course().fullname));
+    protected readonly category = computed(() => this.textUtils.readName(this.course().categoryname));
     protected readonly progress = computed(() => {
         const { progress, enablecompletion, completionusertracked } = this.course();
 
@@ -236,10 +236,6 @@ export class CoreCoursesCourseCardComponent implements OnInit {
         if (this.downloadCourseEnabled()) {
             void this.download.init();
         }
-    }
-
-    private toPlainText(html: string): string {
-        return this.textUtils.cleanTags(html, true);
     }
 }
 

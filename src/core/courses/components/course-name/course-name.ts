@@ -28,7 +28,7 @@ export class CoreCoursesCourseNameComponent {
     protected readonly isFormatted = signal(false);
     protected readonly name = computed(() => this.course().displayname || this.course().fullname || '');
     protected readonly plainName = computed(() =>
-        isShownAtOnce(this.name().trim()) ? '' : this.textUtils.cleanTags(this.name(), true),
+        isShownAtOnce(this.name().trim()) ? '' : this.textUtils.readName(this.name()),
     );
 
     private readonly textUtils = inject(CoreTextUtilsProvider);

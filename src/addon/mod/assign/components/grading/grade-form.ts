@@ -5,6 +5,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleGradeInfo } from '@core/course/providers/records';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import { findChanges } from '@providers/utils/changes';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -105,6 +106,7 @@ export class AddonModAssignGradeForms {
     private readonly courses = inject(CoreCourseProvider);
     private readonly grades = inject(CoreGradesHelperProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -161,7 +163,7 @@ export class AddonModAssignGradeForms {
                                 name,
                                 options,
                                 itemNumber: item.itemnumber ?? undefined,
-                                ...findOption(options, item.gradeformatted),
+                                ...findOption(options, this.textUtils.readName(item.gradeformatted)),
                             },
                         ]
                       : [];
