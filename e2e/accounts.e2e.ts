@@ -95,13 +95,6 @@ test('answers are handed in before the account is left, or else nobody loses the
     const name = 'Do you know the tides?';
     const quiz = app.locator('page-addon-mod-quiz-player');
     const lesson = app.locator('page-addon-mod-lesson-player');
-    const stayAfterAll = async () => {
-        await openTab(app, 'More');
-        await app.getByText('Change site', { exact: true }).click();
-        await expect(dialog(app)).toContainText('will be lost');
-        await dialog(app).getByRole('button', { name: 'Cancel' }).click();
-        await expect(dialog(app)).toBeHidden();
-    };
     await logInAs(app, site);
     await (await openActivity(app, site, name)).getByRole('button', { name: 'Start the quiz' }).click();
     await quiz.getByLabel('Two').check();
@@ -113,13 +106,24 @@ test('answers are handed in before the account is left, or else nobody loses the
 
     await context.setOffline(true);
     await quiz.getByLabel('The moon').check();
-    await stayAfterAll();
+    await openTab(app, 'More');
+    await app.getByText('Change site', { exact: true }).click();
+    await expect(dialog(app)).toContainText('will be lost');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog(app)).toBeHidden();
     await context.setOffline(false);
 
-    await (await openActivity(app, site, 'Into the harbour at night')).getByRole('button', { name: 'Start' }).click();
-    await lesson.getByRole('button', { name: 'The charts', exact: true }).click();
+    const openQuestion = async () => {
+        await (await openActivity(app, site, 'Into the harbour at night')).getByRole('button', { name: 'Start' }).click();
+        await lesson.getByRole('button', { name: 'The charts', exact: true }).click();
+    };
+    await openQuestion();
     await lesson.getByLabel('Your answer').fill('5');
-    await stayAfterAll();
+    await leaveAccount(app);
+    await screen(app, 'login-sites').locator('ion-item').first().click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await openQuestion();
+    await expect(lesson.getByLabel('Your answer')).toHaveValue('5');
 });
 
 test('who gives up what they wrote is asked once, also where the app starts anew after that', async ({ app, site }) => {
@@ -130,10 +134,9 @@ test('who gives up what they wrote is asked once, also where the app starts anew
         await question.accept();
     });
     await logInAs(app, site);
-    await (await openActivity(app, site, 'Into the harbour at night')).getByRole('button', { name: 'Start' }).click();
-    const lesson = app.locator('page-addon-mod-lesson-player');
-    await lesson.getByRole('button', { name: 'The charts', exact: true }).click();
-    await lesson.getByLabel('Your answer').fill('5');
+    await (await openActivity(app, site, 'Do you know the tides?')).getByRole('button', { name: 'Start the quiz' }).click();
+    ['mod_quiz_save_attempt', 'mod_quiz_process_attempt'].forEach((name) => site.control.fail('error500', name));
+    await app.locator('page-addon-mod-quiz-player').getByLabel('Two').check();
     await openTab(app, 'More');
     const restarted = app.waitForEvent('load');
     await app.getByText('Change site', { exact: true }).click();
