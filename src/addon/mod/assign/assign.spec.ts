@@ -205,6 +205,20 @@ describe('Assignments', () => {
         expect(element.querySelector('.addon-mod-assign-grade')).toBeNull();
     });
 
+    it('show no feedback where a grader only let a student try again', async () => {
+        const name = 'Sketches of a stone';
+        const userId = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { reopen: 'manual' } });
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid: (await findAssign(name)).id,
+            userid: userId,
+            jsonformdata: JSON.stringify('grade=&addattempt=1&applytoall=0&assignfeedbackcomments_editor[text]='),
+        });
+        const { element } = await tests.open<AddonModAssignIndexComponent>(name);
+        await vi.waitUntil(() => element.querySelector('dl'));
+        expect(element.querySelector('.addon-mod-assign-feedback')?.textContent).toBeUndefined();
+    });
+
     it('offer groups that a grader was given since, once they are refreshed', async () => {
         tests.site.control.limitToGroups('teacher', [MORNING]);
         await logIn(tests.site.url, 'teacher');

@@ -132,9 +132,13 @@ export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAs
     const { feedback } = status;
     const { grade, feedbackplugins } = findPrevious(status) ?? {};
 
-    return !grade || (feedback && isGiven(feedback))
-        ? feedback
-        : { grade, gradefordisplay: grade.gradefordisplay, gradeddate: grade.timemodified, plugins: feedbackplugins };
+    if (!grade || (feedback && isGiven(feedback))) {
+        return feedback;
+    }
+    // Who lets a student try again leaves a record without a grade.
+    const gradeddate = Number(grade.grade ?? -1) < 0 ? 0 : grade.timemodified;
+
+    return { grade, gradefordisplay: grade.gradefordisplay, gradeddate, plugins: feedbackplugins };
 }
 
 /** Whether there is anything to read. What comes without a grade may have no date. */
