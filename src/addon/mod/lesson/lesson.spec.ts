@@ -12,6 +12,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtils } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -286,6 +287,9 @@ describe('Lessons', () => {
             return refused.map(({ text, warning }) => [say(text.replaceAll('</p>', ' ')), warning.replace(/^.*offline\. /, '')]);
         };
 
+        const setDeadline = (deadline: number) =>
+            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { deadline } });
+
         it('give back all answers at once if the retake was finished elsewhere', async () => {
             const lessonId = await answerOffline(NIGHT, 5);
             await tests.site.control.act('student', 'mod_lesson_finish_attempt', { lessonid: lessonId });
@@ -305,8 +309,6 @@ describe('Lessons', () => {
 
         it('wait while they are closed, also if that happens on the way, and arrive once they open again', async () => {
             const lessonId = await answerOffline(NIGHT, 5);
-            const setDeadline = (deadline: number) =>
-                tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { deadline } });
             setDeadline(1);
             await expect(syncNow()).rejects.toThrow('This lesson closed on');
             setDeadline(0);
@@ -324,6 +326,27 @@ describe('Lessons', () => {
             expect([await getRefused(lessonId), await getGiven(NIGHT, 0)]).toEqual(
                 [[], { length: 3 }].map((part) => expect.objectContaining(part)),
             );
+        });
+
+        it('give the answers back once they were closed for weeks, and leave the next class its try', async () => {
+            const lessonId = await answerOffline(NIGHT, 5);
+            const clock = vi.spyOn(TestBed.inject(CoreTimeUtilsProvider), 'timestamp');
+            const passDays = (days: number) => clock.mockReturnValue(Math.ceil(Date.now() / 1000) + days * 86400);
+            // The device was away for long, which is no fault of the teacher's.
+            passDays(40);
+            setDeadline(1);
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+            passDays(60);
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+            expect(await getRefused(lessonId)).toEqual([]);
+
+            passDays(300);
+            setDeadline(0);
+            tests.site.control.forgetRequests();
+            await syncNow();
+            const answers = ['On the chart 4', 'On the chart 5.05', 'Back to the start? True'];
+            expect(await getRefused(lessonId)).toEqual([[answers.join(' '), 'This lesson was closed for more than four weeks.']]);
+            expect(tests.site.control.calls().filter((name) => /launch|process|finish/.test(name))).toEqual([]);
         });
     });
 

@@ -13,12 +13,20 @@ import { AddonModLessonAccess } from './lesson-access';
 import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, LessonStep } from './lesson-offline';
 import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord, AddonModLessonUserTimerRecord } from './records';
 
+/**
+ * How long answers wait for a closed lesson, in seconds. Teachers let latecomers in within weeks; after a longer break it is the next
+ * class that finds the lesson open, and old answers would take up a try there.
+ */
+const PATIENCE = 4 * 7 * 24 * 60 * 60;
+
 /** What has to be known of a lesson before anything of it is sent. */
 interface Session {
     accessInfo: Pick<AddonModLessonAccessInfo, 'attemptscount' | 'preventaccessreasons'>;
     password?: string;
     /** Whether the site has the retake as begun. */
     isBegun: boolean;
+    /** Whether the lesson has kept the answers waiting for too long. */
+    isTooLate?: boolean;
     /** Whether the learner was told already that the retake is over. */
     isTold?: boolean;
 }
@@ -36,6 +44,11 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         ['lessonid'],
         { name: 'AddonModLessonSyncProvider', version: 1 },
     );
+
+    /** Since when lessons were found closed while answers waited. */
+    private readonly closed = new CoreOfflineTable('addon_mod_lesson_closed', { lessonid: integer, since: integer }, [
+        'lessonid',
+    ]);
 
     private readonly access = inject(AddonModLessonAccess);
     private readonly lessons = inject(AddonModLessonProvider);
@@ -113,6 +126,9 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         if (retake !== accessInfo.attemptscount) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningretakefinished'));
         }
+        if (session.isTooLate) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningclosedlong'));
+        }
         this.checkAccess(accessInfo);
         try {
             if (!session.isBegun) {
@@ -155,8 +171,27 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async openSession(lessonId: number, siteId: string): Promise<Session> {
         const accessInfo = await this.access.readAccess(lessonId, { siteId });
         const isBegun = this.lessons.leftDuringTimed(accessInfo);
+        const isClosed = !!this.lessons.getPreventAccessReason(accessInfo, true);
+        if (await this.isTooLate(lessonId, isClosed, siteId)) {
+            return { accessInfo, isBegun, isTooLate: true };
+        }
 
         return { accessInfo, isBegun, password: await this.access.findPassword(lessonId, accessInfo, siteId) };
+    }
+
+    private async isTooLate(lessonid: number, isClosed: boolean, siteId: string): Promise<boolean> {
+        const now = this.timeUtils.timestamp();
+        const [first] = await this.offline.getSteps(lessonid, siteId);
+        const [known] = await this.closed.getAll({ lessonid }, siteId);
+        // What was noted before that kept other answers waiting.
+        if (first && known?.since >= first.timemodified) {
+            return now - known.since > PATIENCE;
+        }
+        if (isClosed) {
+            await this.closed.putIfRoom({ lessonid, since: now }, siteId);
+        }
+
+        return false;
     }
 
     /** An answer that the site counts beyond those that were there before it has arrived. */
@@ -193,7 +228,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
 
             return closed;
         });
-        const isOver = session.accessInfo.attemptscount !== retake;
+        const isOver = !!session.isTooLate || session.accessInfo.attemptscount !== retake;
         if (session.isTold || (!isOver && type !== LessonStep.question)) {
             return undefined;
         }
