@@ -255,6 +255,11 @@ export class Control {
         });
     }
 
+    /** Deletes what people did in an activity, as teachers do who use a course again. */
+    emptyActivity(name: string): void {
+        this.site.state.forgetWork(this.site.state.moduleCalled(name));
+    }
+
     /** Puts another content into a file of an activity, such as `package/0/exercise.h5p`, and perhaps another name. */
     changeFile(activity: string, path: string, content: Buffer, filename?: string): void {
         const { id, modname } = this.site.state.moduleCalled(activity);

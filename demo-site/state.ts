@@ -333,6 +333,12 @@ export class SiteState {
         return this.stores.get(component) as T;
     }
 
+    /** Drops what an activity remembers of what people did in it. */
+    forgetWork({ id, modname }: Module): void {
+        const name = `mod_${modname}:${id}`;
+        [...this.stores.keys()].filter((key) => `${key}:`.startsWith(`${name}:`)).forEach((key) => this.stores.delete(key));
+    }
+
     addFile(file: Omit<SiteFile, 'timemodified'> & { timemodified?: number }): SiteFile {
         const stored = { timemodified: now(), ...file };
         if (!this.files.has(stored.area)) {

@@ -143,6 +143,27 @@ describe('Packages that keep score', () => {
         expect([await readSite(scorm), await readNotices(scorm)]).toEqual([['1'], []]);
     });
 
+    it('keep what belongs to a deleted attempt, and send it only at the wish of the user, as a whole', async () => {
+        const scorm = await getScorm();
+        await playElsewhere(scorm, 1, { lesson_location: 'one', lesson_status: 'incomplete' });
+        await play(scorm, { 'score.raw': '80' });
+        tests.site.control.emptyActivity(SHORE);
+        await sync().syncWaiting(tests.siteId);
+        await sync().syncActivity(scorm.id, tests.siteId);
+        expect(await readSite(scorm)).toEqual([]);
+        expect(await readNotices(scorm)).toEqual([expect.stringContaining('This attempt was deleted there.')]);
+
+        const { fixture, element } = await tests.open<never>(SHORE);
+        const find = () =>
+            [...element.querySelectorAll('ion-button')].find((button) => button.textContent?.includes('Try again'));
+        await vi.waitFor(() => expect(find()).toBeDefined());
+        find()!.click();
+        await vi.waitFor(async () => expect(await readSite(scorm)).toEqual(['one']));
+        await vi.waitFor(async () => expect(await readNotices(scorm)).toEqual([]));
+        await fixture.whenStable();
+        expect(find()).toBeUndefined();
+    });
+
     it('that closed before they were sent keep the attempt, and show it', async () => {
         const scorm = await getScorm();
         await tests.open<never>(SHORE);
@@ -173,6 +194,25 @@ describe('Packages that keep score', () => {
         const { userdata, defaultdata } = (await scorms().getScormUserData(scorm.id, 2))[scoid];
         expect({ ...defaultdata, ...userdata }).not.toHaveProperty(['cmi.core.lesson_location']);
         expect(defaultdata).toHaveProperty(['cmi.core.student_name']);
+    });
+
+    it('begin anew offline once the teacher has deleted what was done, and bring all of it to the site', async () => {
+        const scorm = await getScorm();
+        const done = { lesson_location: 'end', lesson_status: 'passed', 'score.raw': '100' };
+        await playElsewhere(scorm, 1, done);
+        const scoid = await getSco(scorm);
+        await scorms().refreshAttempt(scorm.id, 1, tests.siteId);
+        tests.site.control.emptyActivity(SHORE);
+        await scorms().getAttemptCountOnline(scorm.id, { readingStrategy: 2 });
+        setOnline(false);
+        const { attempt, isNew } = await TestBed.inject(AddonModScormHelperProvider).open(scorm, 'normal', false, tests.siteId);
+        expect([attempt, isNew]).toEqual([1, true]);
+        expect((await scorms().getScormUserData(scorm.id, 1))[scoid].userdata).toMatchObject({ status: '', score_raw: '' });
+
+        await offline().saveTracks(scorm, 1, report(scoid, done), tests.siteId);
+        setOnline(true);
+        await sync().syncWaiting(tests.siteId);
+        expect(await readSite(scorm)).toEqual(['end']);
     });
 
     it('keep what closed windows of several attempts have left, and nothing older than what is known', async () => {

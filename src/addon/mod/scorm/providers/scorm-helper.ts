@@ -92,20 +92,23 @@ export class AddonModScormHelperProvider {
         let isOffline =
             (isStored && !this.sender.onSite.has(getAttemptKey(siteId, scorm.id, attempt))) || isSilent || !this.app.isOnline();
         if (!isStored) {
-            const data = await this.scorms
-                .getScormUserDataOnline(scorm.id, attempt, {
-                    ...options,
-                    readingStrategy: isOffline ? CoreSitesReadingStrategy.OnlyCache : CoreSitesReadingStrategy.OnlyNetwork,
-                })
-                .catch((error) => {
-                    if (this.utils.isWebServiceError(error)) {
-                        throw error;
-                    }
-                    isOffline = true;
+            // What is stored under the number of a new one is of an attempt that was deleted.
+            const read = async (): Promise<AddonModScormAttemptData> =>
+                isNew && isOffline
+                    ? {}
+                    : this.scorms.getScormUserDataOnline(scorm.id, attempt, {
+                          ...options,
+                          readingStrategy: isOffline ? CoreSitesReadingStrategy.OnlyCache : CoreSitesReadingStrategy.OnlyNetwork,
+                      });
+            const data = await read().catch((error) => {
+                if (this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+                isOffline = true;
 
-                    // What the site said before is what the attempt goes on from.
-                    return isNew ? {} : this.scorms.getScormUserDataOnline(scorm.id, attempt, options);
-                });
+                // What the site said before is what the attempt goes on from.
+                return isNew ? {} : this.scorms.getScormUserDataOnline(scorm.id, attempt, options);
+            });
             await this.offline.createNewAttempt(scorm, attempt, data, siteId).catch((error) => {
                 if (isOffline) {
                     throw error;

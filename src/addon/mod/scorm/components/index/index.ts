@@ -238,7 +238,9 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         void this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLogin(this.externalUrl());
     }
 
-    protected async tryAgain(): Promise<void> {
+    protected async tryAgain({ number }: AddonModScormAttempt): Promise<void> {
+        // What keeps the site from answering shows right after.
+        await this.utils.ignoreErrors(this.offlineWork.renew(Number(this.module()!.instance), number, this.siteId));
         await this.showLoadingAndRefresh(true, true);
     }
 
