@@ -51,9 +51,9 @@ export class AddonModQuizAutoSave {
      *
      * @param saved What the page held before it. By default it has changed nothing yet.
      */
-    startCheckChangesProcess(saved = this.look()): void {
+    startCheckChangesProcess(saved?: string): void {
         if (this.saved === undefined) {
-            this.saved = saved;
+            this.saved = saved ?? this.look();
             this.looks = setInterval(() => this.checkChanges(), CHECK_CHANGES_INTERVAL);
             document.addEventListener('visibilitychange', this.saveWhenHidden);
         }
