@@ -31,9 +31,7 @@ const MANY_BARS = 5;
             @for (item of legendItems(); track $index) {
                 <li>
                     <core-icon name="square" [style.color]="item.fillStyle" />
-                    <span
-                        ><bdi>{{ item.text }}</bdi></span
-                    >
+                    <bdi>{{ item.text }}</bdi>
                 </li>
             }
         </ul>

@@ -199,7 +199,10 @@ export class CoreCommentsProvider {
         item: CoreCommentsEventItem & Required<Pick<CoreCommentsEventItem, 'contextLevel' | 'instanceId'>>,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        await this.invalidateCommentsByInstance(item.contextLevel, item.instanceId, siteId);
+        const { contextLevel, instanceId, component, itemId, area } = item;
+        await (component && itemId !== undefined
+            ? this.invalidateCommentsData(contextLevel, instanceId, component, itemId, area, siteId)
+            : this.invalidateCommentsByInstance(contextLevel, instanceId, siteId));
         this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, item, siteId);
     }
 

@@ -9,8 +9,8 @@ import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -31,11 +31,11 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     override name = 'CoreCoursesCourseLinkHandler';
     override pattern = /((\/enrol\/index\.php)|(\/course\/enrol\.php)|(\/course\/view\.php)).*([?&]id=\d+)/;
 
+    private readonly concerned = inject(CoreConcernedAnswersProvider);
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly enrolmentWaiter = inject(CoreCoursesEnrolmentWaiter);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCoursesCourseLinkHandler');
     private readonly sites = inject(CoreSitesProvider);
@@ -110,8 +110,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
             await this.coursesProvider.selfEnrol(courseId, password);
 
             const course = await this.enrolmentWaiter.wait(courseId);
-            const cacheKeys = [this.coursesProvider.getUserCoursesCacheKey()];
-            this.events.trigger(CoreEventsProvider.ANSWERS_OUTDATED, { cacheKeys }, this.sites.getCurrentSiteId());
+            this.concerned.announce({ courseId }, this.sites.getCurrentSiteId());
 
             return course;
         } catch (error) {

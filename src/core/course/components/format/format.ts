@@ -408,6 +408,7 @@ export class CoreCourseFormatComponent implements OnChanges {
             .some((section) => isListed(section) && section.hasContent && section.modules?.length);
     }
 
+    /** Templates of sites call it too, and may ask for a refresh. */
     async calculateSectionsStatus(refresh = false): Promise<void> {
         try {
             await this.courseHelper.calculateSectionsStatus(this.sections(), this.course().id, refresh, true, this.siteId);

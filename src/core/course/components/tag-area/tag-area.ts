@@ -50,15 +50,14 @@ export class CoreCourseTagAreaComponent {
     async openCourse(courseId: number): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
-            const { course, enrolled } = await loading.orCancel(this.courseHelper.getCourse(courseId));
-            void loading.dismiss();
+            const { course, enrolled } = await loading
+                .orCancel(this.courseHelper.getCourse(courseId))
+                .finally(() => void loading.dismiss());
             await (enrolled
                 ? this.courseHelper.openCourse(this.getNav(), course)
                 : this.getNav()?.push('CoreCoursesCoursePreviewPage', { course }));
         } catch (error) {
             void this.domUtils.showErrorModal(error);
-        } finally {
-            void loading.dismiss();
         }
     }
 }

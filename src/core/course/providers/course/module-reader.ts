@@ -97,16 +97,21 @@ export class CoreCourseModuleReader {
         if (contents?.length) {
             return contents;
         }
-        const key = `${siteId}/${courseId}/${modname}`;
-        let reading = this.readings.get(key);
-        if (!reading) {
-            reading = this.readContentsOfType(modname, courseId, siteId).finally(() => this.readings.delete(key));
-            this.readings.set(key, reading);
-        }
+        const read = (ignoreCache: boolean) => {
+            const key = `${siteId}/${courseId}/${modname}/${ignoreCache}`;
+            let reading = this.readings.get(key);
+            if (!reading) {
+                reading = this.readContentsOfType(modname, courseId, ignoreCache, siteId).finally(() =>
+                    this.readings.delete(key),
+                );
+                this.readings.set(key, reading);
+            }
 
-        const found = (await reading).get(id);
+            return reading;
+        };
 
-        return found ?? (await this.getModule(id, courseId, undefined, { modName: modname }, siteId)).contents ?? [];
+        // What is stored may be older than the module.
+        return (await read(false)).get(id) ?? (await read(true).catch(() => undefined))?.get(id) ?? [];
     }
 
     /** @param withGrade Whether it must say how the module is graded, which the contents of a course do not. */
@@ -163,10 +168,17 @@ export class CoreCourseModuleReader {
     private async readContentsOfType(
         modName: string,
         courseId: number,
+        ignoreCache: boolean,
         siteId: string,
     ): Promise<Map<number, CoreCourseModuleContent[]>> {
         const site = await this.sites.getSite(siteId);
-        const sections = await this.readSections(site, 0, courseId, { modName }, this.canRequestStealthModules(site));
+        const sections = await this.readSections(
+            site,
+            0,
+            courseId,
+            { modName, ignoreCache },
+            this.canRequestStealthModules(site),
+        );
 
         return new Map(sections.flatMap(({ modules = [] }) => modules.map(({ id, contents = [] }) => [id, contents] as const)));
     }
