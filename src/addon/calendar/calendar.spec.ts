@@ -217,6 +217,12 @@ describe('Calendar', () => {
         await sync.deleteEvent(first, true, siteId);
 
         setOnline(true);
+        // As long as the site cannot delete it, nothing is changed of it either.
+        site.control.fail('cut', 'core_calendar_delete_calendar_events', 1);
+        await sync.syncEvents(siteId).catch(() => undefined);
+        const onSite = await site.control.act('student', 'core_calendar_get_calendar_event_by_id', { eventid: second.id });
+        expect(onSite).toMatchObject({ event: { name: 'My lesson' } });
+
         expect((await sync.syncEvents(siteId)).warnings).toEqual([]);
         expect([await namesOn(), await namesOn(nextWeek), await offline.hasOfflineData(siteId)]).toEqual([[], [], false]);
         expect(await reminders.getEventReminders(second.id, siteId)).toEqual([]);
@@ -227,7 +233,7 @@ describe('Calendar', () => {
     it('takes a deletion back only while the site has not done it', async () => {
         const offline = TestBed.inject(AddonCalendarOfflineProvider);
         const deleting = 'core_calendar_delete_calendar_events';
-        const waiting = async () => [...(await offline.getDeletedIds(siteId))];
+        const waiting = async () => (await offline.deletions.getAll({}, siteId)).map(({ id }) => id);
         for (const name of ['My first', 'My second', 'My third']) {
             await sync.submitEvent(undefined, eventOn(day, name), siteId);
         }
@@ -603,10 +609,7 @@ describe('A view of the calendar', () => {
         expect(create).toHaveBeenCalledTimes(1);
     });
 
-    it.each([
-        [7, { courseId: 7, categoryId: 3 }],
-        [8, { courseId: undefined, categoryId: undefined }],
-    ])('that was opened from course %i is narrowed to it only if the user takes part there', async (courseId, expected) => {
+    const openFilter = (courseId?: number) => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const listing = Promise.withResolvers<CoreCoursesForPopover>();
         vi.spyOn(TestBed.inject(CoreCoursesHelperProvider), 'getCoursesForPopover').mockReturnValue(listing.promise);
@@ -616,19 +619,43 @@ describe('A view of the calendar', () => {
         fixture.componentRef.setInput('filter', getFilter(courseId));
         fixture.autoDetectChanges();
         const toggle = (fixture.nativeElement as HTMLElement).querySelector('ion-toggle')!;
-        toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: false } }));
+        const hideOwn = () => toggle.dispatchEvent(new CustomEvent('ionChange', { detail: { checked: false } }));
+        hideOwn();
         expect(chosen).toMatchObject([{ user: false }]);
 
+        return { fixture, listing, chosen, hideOwn };
+    };
+    const courses = [
+        { id: -1, fullname: 'All', category: -1 },
+        { id: 7, fullname: 'Tides', category: 3 },
+    ];
+
+    it.each([
+        [7, { courseId: 7, categoryId: 3 }],
+        [8, { courseId: undefined, categoryId: undefined }],
+    ])('that was opened from course %i is narrowed to it only if the user takes part there', async (courseId, expected) => {
+        const { fixture, listing, chosen } = openFilter(courseId);
         // The courses come when the user is back at the calendar.
         fixture.destroy();
-        listing.resolve({
-            courses: [
-                { id: -1, fullname: 'All', category: -1 },
-                { id: 7, fullname: 'Tides', category: 3 },
-            ],
-        });
+        listing.resolve({ courses });
         await vi.waitUntil(() => chosen.length === 2);
         expect(chosen[1]).toMatchObject({ user: false, filtered: true, ...expected });
+    });
+
+    it('stays narrowed to its course when the courses cannot be read', async () => {
+        const { listing, chosen, hideOwn } = openFilter(7);
+        listing.reject(new Error());
+        await new Promise((resolve) => setTimeout(resolve));
+        hideOwn();
+        expect(chosen).toMatchObject([{ courseId: 7 }, { courseId: 7 }]);
+    });
+
+    it('is not filtered again by courses that come late where none was chosen', async () => {
+        const { fixture, listing, chosen } = openFilter();
+        fixture.destroy();
+        listing.resolve({ courses });
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(chosen).toHaveLength(1);
     });
 
     it.each([true, false])('offers its reminders only where something can show them (%s)', async (isSupported) => {

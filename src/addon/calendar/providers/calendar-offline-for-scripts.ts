@@ -45,7 +45,7 @@ export class AddonCalendarOfflineProviderForScripts {
     }
 
     async getAllDeletedEventsIds(siteId?: string): Promise<number[]> {
-        return [...(await this.offline.getDeletedIds(siteId))];
+        return (await this.offline.deletions.getAll({}, siteId)).map(({ id }) => id);
     }
 
     /** Those that wait, each once. */

@@ -151,12 +151,6 @@ export class AddonCalendarOfflineProvider {
         return { id, name, repeat: Number(deleteAll), timemodified: Date.now() };
     }
 
-    async getDeletedIds(siteId?: string): Promise<Set<number>> {
-        const rows = await this.deletions.getAll({}, siteId);
-
-        return new Set(rows.map(({ id }) => id));
-    }
-
     async hasOfflineData(siteId?: string): Promise<boolean> {
         const rows = await Promise.all([this.events.getAll({}, siteId), this.deletions.getAll({}, siteId)]);
 

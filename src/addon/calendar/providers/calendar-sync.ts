@@ -126,7 +126,10 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }
     }
 
-    /** Takes back a deletion, also that of the series that an event is one of. Gives whether the event is still there: the site may have done it already. */
+    /**
+     * Takes back a deletion, also that of the series that an event is one of. Gives whether the event is still there: the site may have
+     * done it already.
+     */
     async undoDelete(id: number, siteId: string): Promise<boolean> {
         const row = await this.findDeletion(id, siteId);
         const editing = this.startEditing(row?.id ?? id, siteId);
@@ -170,7 +173,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private async sendAll(siteId: string): Promise<CoreSyncResult> {
         const deletions = await this.deletions.sendRows(await this.offline.deletions.getAll({}, siteId), siteId);
         // What is to be deleted need not be changed before.
-        const deleted = await this.offline.getDeletedIds(siteId);
+        const { deleted } = await this.helper.getWaiting(siteId);
         const rows = await this.offline.events.getAll({}, siteId);
         const events = await this.events.sendRows(
             rows.filter(({ id }) => !deleted.has(id)),
