@@ -130,7 +130,10 @@ export function groupOf(site: SiteState, module: Module, userId: number): Group 
     return groups.length === 1 ? groups[0] : undefined;
 }
 
-/** Stands for a student where graders must not learn who it is. It is the id of somebody else, as it may be on any site. */
+/**
+ * Stands for a student where graders must not learn who it is. It is the id of somebody else, as it may be on any site; only who joins
+ * alone later keeps their own.
+ */
 export function blindIdOf(site: SiteState, module: Module, userId: number): number {
     const { blindIds } = memoryOf(site, module);
     const others = studentsOf(site, module).filter(({ id }) => !blindIds.has(id));
