@@ -22,7 +22,7 @@ describe('A question of a lesson', () => {
         await fixture.whenStable();
         await fixture.componentInstance['draft'].ready;
         const form = (fixture.nativeElement as HTMLElement).querySelector('form')!;
-        const submit = () => form.dispatchEvent(new Event('submit', { cancelable: true }));
+        const submit = () => fixture.componentInstance['submit'](new Event('submit'));
 
         return { answered, fixture, form, submit };
     };
@@ -47,7 +47,7 @@ describe('A question of a lesson', () => {
         useTexts({ 'core.decsep': separator });
         const { answered, form, submit } = await ask([{ kind: 'text', name: 'answer', value: '', isNumber: true }]);
         form.querySelector('input')!.value = typed;
-        submit();
+        await submit();
         if (sent === undefined) {
             // It could be two, and costs no try.
             await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
@@ -88,21 +88,22 @@ describe('A question of a lesson', () => {
 
         const second = await ask(fields);
         await vi.waitFor(() => expect(second.form.querySelector('input')!.value).toBe(given.text));
-        second.submit();
+        await second.submit();
         expect(second.answered).toHaveBeenCalledWith(given);
         second.fixture.componentInstance.unsaved.saved(true);
         second.fixture.destroy();
 
         const third = await ask(fields);
-        third.submit();
+        await third.submit();
         expect(third.answered).toHaveBeenCalledWith({ text: '', 'response[1]': '' });
     });
+
     it('begins with what the site has, where the question, its answer or the retake is another than before', async () => {
         const text = (value: string): AddonModLessonField => ({ kind: 'text', name: 'text', value, isNumber: false });
         const show = async (fields: AddonModLessonField[], retake: number, fill?: (form: HTMLFormElement) => void) => {
             const { answered, fixture, form, submit } = await ask(fields, retake);
             await new Promise((resolve) => setTimeout(resolve));
-            submit();
+            await submit();
             fill?.(form);
             form.dispatchEvent(new Event('input'));
             fixture.destroy();

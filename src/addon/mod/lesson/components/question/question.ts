@@ -84,9 +84,10 @@ export class AddonModLessonQuestionComponent {
         return (!!essay && (this.essay.value ?? '') !== essay.value) || Object.keys(this.findChanges()).length > 0;
     }
 
-    protected submit(event: Event): void {
+    protected async submit(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
+        await this.draft.ready;
         const typed = this.readTyped();
         const isUnclear = (field: AddonModLessonField) =>
             isNumber(field) && typed[field.name] !== field.value && this.findNumber(typed[field.name]) === false;
