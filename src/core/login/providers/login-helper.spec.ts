@@ -5,7 +5,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
-import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { DeviceInAppBrowser, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
@@ -368,6 +368,23 @@ describe('CoreLoginHelperProvider', () => {
         await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
         helper.checkLogout();
         expect(sites.isLoggedIn()).toBe(false);
+    });
+
+    it('leads on whoever has filled in their profile only once the site has said so', async () => {
+        const siteId = await logIn(school.url);
+        const admitted = vi.fn();
+        events.on(CoreEventsProvider.USER_ADMITTED, admitted);
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInApp').mockReturnValue({} as InAppBrowserWindow);
+        const asked = helper.profileNotComplete(siteId);
+        await (await overlays.nextAlert()).press('core.ok');
+        await asked;
+
+        const isOnline = vi.spyOn(app, 'isOnline').mockReturnValue(false);
+        await helper.checkProfile();
+        expect(admitted).not.toHaveBeenCalled();
+        isOnline.mockRestore();
+        await helper.checkProfile();
+        expect(admitted).toHaveBeenCalledOnce();
     });
 
     describe('when a login fails', () => {

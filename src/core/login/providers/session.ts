@@ -154,7 +154,9 @@ export class CoreLoginSession {
                 (reason: Partial<CoreWSError>) => reason,
             )
             .finally(() => (this.isCheckingProfile = false));
-        if (!error?.isTreated && this.sites.getCurrentSite() === site) {
+        // Without a connection nobody knows yet.
+        const isAnswered = !error || (!!error.errorcode && !error.isTreated);
+        if (isAnswered && this.sites.getCurrentSite() === site) {
             await this.goOn();
         }
     }

@@ -115,6 +115,9 @@ describe('CoreCustomURLSchemesProvider', () => {
         const link = `${school.url}/course/view.php?id=2`;
         await handle(`${school.url}?redirect=${encodeURIComponent('/course/view.php?id=2')}`);
         expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: link });
+        // What is undefined would leave the last link in the form that is open.
+        await handle(school.url);
+        expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: '' });
         loginHelper.isSSOLoginNeeded.mockReturnValueOnce(true);
         await handle(`${school.url}?redirect=${encodeURIComponent(link)}`);
         expect(loginHelper.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toBe(link);

@@ -239,7 +239,8 @@ export class CoreCustomURLSchemesProvider {
         const params = {
             siteUrl: check.siteUrl,
             username: data.username,
-            urlToOpen: data.redirect && this.toLink(data.redirect, check.siteUrl),
+            // The form may be open already, with the link that was tapped before.
+            urlToOpen: data.redirect ? this.toLink(data.redirect, check.siteUrl) : '',
             siteConfig: check.config,
         };
 
