@@ -228,9 +228,9 @@ describe('Pages and subwikis of a wiki', () => {
     });
 
     it('are found by letter, whatever its case and accents', () => {
-        const pages = ['beta', ' Alpha', 'élan', 'emu', 'apple', 'eagle', '2nd'].map((title) => ({ title }));
+        const pages = ['beta', ' Alpha', 'élan', 'emu', 'apple', 'eagle', '2nd', '&Eacute;tude'].map((title) => ({ title }));
         expect(
             groupByLetter(pages, 'en').map(({ label, pages: own }) => `${label}: ${own.map(({ title }) => title).join()}`),
-        ).toEqual(['2: 2nd', 'A:  Alpha,apple', 'B: beta', 'E: eagle,élan,emu']);
+        ).toEqual(['2: 2nd', 'A:  Alpha,apple', 'B: beta', 'E: eagle,élan,emu,&Eacute;tude']);
     });
 });

@@ -1,3 +1,4 @@
+import { readTitle } from '../../providers/page-text';
 import type { AddonModWikiListedPage } from '../../providers/records';
 
 export interface AddonModWikiLetter {
@@ -10,7 +11,7 @@ export function groupByLetter(pages: AddonModWikiListedPage[], language?: string
     const { compare } = new Intl.Collator(language);
     const { compare: compareLetters } = new Intl.Collator(language, { sensitivity: 'base' });
     const letters: AddonModWikiLetter[] = [];
-    const sorted = pages.map((page) => ({ page, title: page.title.trim() })).sort((a, b) => compare(a.title, b.title));
+    const sorted = pages.map((page) => ({ page, title: readTitle(page.title).trim() })).sort((a, b) => compare(a.title, b.title));
     for (const { page, title } of sorted) {
         const label = (Array.from(title)[0] ?? '').toLocaleUpperCase(language);
         const current = letters.at(-1);
