@@ -87,3 +87,16 @@ test('an invitation opens for somebody whose session has ended, and who is to ag
     await agree(app);
     await enrol(app);
 });
+
+test('an invitation opens an account that was logged out, also if its site wants something first', async ({ app, site }) => {
+    site.control.forceLogout();
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.locator('.core-more-logout').click();
+    await expect(screen(app, 'login-sites')).toBeVisible();
+    site.control.forcePolicy('student');
+    await launch(app, site.url + INVITATION);
+    await typePassword(app);
+    await agree(app);
+    await enrol(app);
+});

@@ -117,6 +117,11 @@ export class CoreLoginHelperProvider {
         return this.navigation.redirect(page, params, siteId);
     }
 
+    /** Has whatever leads on next open a page, if it has none of its own. */
+    wantPage(page?: string, params?: NavParams): void {
+        this.navigation.wantPage(page, params);
+    }
+
     /** Opens a link, and once more when the user has logged in again or done what else the site wants first. */
     openLink(open: () => Promise<void> | void): Promise<void> {
         return this.navigation.openLink(open);

@@ -72,12 +72,14 @@ export class CoreLoginNavigation {
     /** Opens the last link, if the site wants something of its user first. */
     private refusedLink?: () => Promise<void> | void;
     private isRefused = false;
+    /** The page to open once the user is through with all that the site wants after a login. */
+    private wantedPage?: [page?: string, params?: NavParams];
 
     constructor() {
         for (const demand of DEMANDS) {
             this.events.on(demand, ({ siteId }) => (this.isRefused ||= this.sites.isCurrentSite(siteId)));
         }
-        this.events.on(CoreEventsProvider.LOGOUT, () => (this.refusedLink = undefined));
+        this.events.on(CoreEventsProvider.LOGOUT, () => (this.refusedLink = this.wantedPage = undefined));
         this.events.on(CoreEventsProvider.MAIN_MENU_OPEN, () => {
             const waiting = this.pageToLoad;
             this.pageToLoad = undefined;
@@ -128,7 +130,11 @@ export class CoreLoginNavigation {
         options?: NavOptions,
         url?: string,
     ): Promise<void> {
-        const { refusedLink } = this;
+        const { refusedLink, wantedPage } = this;
+        this.wantedPage = undefined;
+        if (wantedPage && !page && !url) {
+            return this.goToSiteInitialPage(nav, ...wantedPage, options);
+        }
         const menu = this.findMainMenu(nav);
         if (!menu || url || page === OPEN_LINK) {
             await this.openMainMenu(nav, page, params, options, url);
@@ -140,6 +146,11 @@ export class CoreLoginNavigation {
         if (refusedLink && refusedLink === this.refusedLink) {
             void this.openLink(refusedLink).catch((error) => this.domUtils.showErrorModal(error));
         }
+    }
+
+    /** Has whatever leads on next open a page, if it has none of its own. */
+    wantPage(page?: string, params?: NavParams): void {
+        this.wantedPage = [page, params];
     }
 
     /** Opens a link, and once more when the user has logged in again or done what else the site wants first. */

@@ -215,6 +215,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             return;
         }
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
+        this.loginHelper.wantPage(this.pageName(), this.pageParams());
 
         try {
             if (!this.hasMoved) {
