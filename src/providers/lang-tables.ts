@@ -40,9 +40,11 @@ export class CoreLangTables {
     /** Which of the languages that were asked for before show texts of one of these: it itself, or a variant of it. */
     async findLoaded(codes: Iterable<string>): Promise<string[]> {
         const wanted = new Set(codes);
-        const showsOne = async (code?: string): Promise<boolean> =>
-            !!code &&
-            (wanted.has(code) || showsOne((await this.shipped.get(code)?.catch(() => undefined))?.['core.parentlanguage']));
+        const showsOne = async (code: string): Promise<boolean> => {
+            const parent = (await this.shipped.get(code)?.catch(() => undefined))?.['core.parentlanguage'];
+
+            return wanted.has(code) || (!!parent && parent !== code && showsOne(parent));
+        };
         const loaded = [...this.shipped.keys()];
         const found = await Promise.all(loaded.map(showsOne));
 

@@ -634,11 +634,10 @@ describe('A view of the calendar', () => {
         [7, { courseId: 7, categoryId: 3 }],
         [8, { courseId: undefined, categoryId: undefined }],
     ])('that was opened from course %i is narrowed to it only if the user takes part there', async (courseId, expected) => {
-        const { fixture, listing, chosen } = openFilter(courseId);
-        // The courses come when the user is back at the calendar.
-        fixture.destroy();
+        const { listing, chosen, hideOwn } = openFilter(courseId);
         listing.resolve({ courses });
-        await vi.waitUntil(() => chosen.length === 2);
+        await new Promise((resolve) => setTimeout(resolve));
+        hideOwn();
         expect(chosen[1]).toMatchObject({ user: false, filtered: true, ...expected });
     });
 
@@ -650,8 +649,8 @@ describe('A view of the calendar', () => {
         expect(chosen).toMatchObject([{ courseId: 7 }, { courseId: 7 }]);
     });
 
-    it('is not filtered again by courses that come late where none was chosen', async () => {
-        const { fixture, listing, chosen } = openFilter();
+    it('is not filtered again by courses that come when the choice is over', async () => {
+        const { fixture, listing, chosen } = openFilter(7);
         fixture.destroy();
         listing.resolve({ courses });
         await new Promise((resolve) => setTimeout(resolve));

@@ -223,7 +223,8 @@ export class AddonCalendarHelperProvider {
         if (eventtype === 'category') {
             const wanted = category?.id ?? categoryid;
 
-            return !wanted || !categories.size || this.isWithin(wanted, filter.categoryId, categories);
+            // Somebody who chose before the courses were read has no category yet.
+            return !wanted || !filter.categoryId || !categories.size || this.isWithin(wanted, filter.categoryId, categories);
         }
         const eventCourse = Number(course?.id ?? courseid);
 
@@ -231,9 +232,9 @@ export class AddonCalendarHelperProvider {
     }
 
     /** Whether a category is another one, or lies somewhere above it. */
-    private isWithin(wanted: number, from: number | undefined, categories: ReadonlyMap<number, CoreCoursesCategory>): boolean {
+    private isWithin(wanted: number, from: number, categories: ReadonlyMap<number, CoreCoursesCategory>): boolean {
         const seen = new Set<number>();
-        for (let id = from; id && !seen.has(id); id = categories.get(id)?.parent) {
+        for (let id: number | undefined = from; id && !seen.has(id); id = categories.get(id)?.parent) {
             if (id === wanted) {
                 return true;
             }

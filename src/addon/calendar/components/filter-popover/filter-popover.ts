@@ -90,10 +90,6 @@ export class AddonCalendarFilterPopoverComponent implements OnInit {
     async ngOnInit(): Promise<void> {
         const answer = await this.utils.ignoreErrors(this.coursesHelper.getCoursesForPopover());
         this.courses.set(answer?.courses);
-        if (answer && this.current().courseId && this.current() !== this.filter()) {
-            // What was chosen meanwhile lacks the category of its course, also if the choice is over.
-            this.change({});
-        }
     }
 
     protected switchType(type: AddonCalendarEventType, isShown: boolean): void {

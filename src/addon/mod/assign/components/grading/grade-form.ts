@@ -175,7 +175,7 @@ export class AddonModAssignGradeForms {
             max: Number(info.grade) || 0,
             scale,
             outcomes,
-            gradebookGrade: own?.gradeformatted && own.gradeformatted !== '-' ? own.gradeformatted : '',
+            gradebookGrade: own?.gradeformatted && own.gradeformatted !== '-' ? this.textUtils.readName(own.gradeformatted) : '',
             isLocked: !!own && isLocked(own),
             isWaiting: !!waiting,
             waitingOutcomes: waiting?.outcomes ?? {},
