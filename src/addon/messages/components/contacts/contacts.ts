@@ -101,12 +101,8 @@ export class AddonMessagesContactsComponent implements OnInit {
     }
 
     async refreshData(): Promise<void> {
-        if (this.searchString()) {
-            await this.found.load();
-        } else {
-            await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
-            await this.fetchData();
-        }
+        await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
+        await this.fetchData();
     }
 
     async performSearch(query: string): Promise<void> {

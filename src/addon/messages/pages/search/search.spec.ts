@@ -20,7 +20,37 @@ describe('The search of messages', () => {
         const screen = TestBed.createComponent(AddonMessagesSearchPage).componentInstance;
         vi.spyOn(screen, 'openConversation').mockReturnValue();
         await screen.search('Ann');
-        await Promise.all([screen.search('Ann', 'contacts'), screen.search('Ann', 'contacts')]);
-        expect(screen['contacts'].results()).toEqual(people);
+        const contacts = screen['contacts'];
+        await Promise.all([screen.loadMore(contacts), screen.loadMore(contacts)]);
+        expect(contacts.results()).toEqual(people);
+    });
+
+    it('shows what was searched last, and nothing once the field was cleared', async () => {
+        TestBed.configureTestingModule({ imports: [TestStackModule], providers: [provideTesting()] });
+        const provider = TestBed.inject(AddonMessagesProvider);
+        const answers = new Map(['slow', 'quick', 'late'].map((query) => [query, Promise.withResolvers<void>()]));
+        vi.spyOn(provider, 'searchUsers').mockImplementation(async (query) => {
+            await answers.get(query)!.promise;
+            const contacts = [{ id: 1, fullname: query } as AddonMessagesMember];
+
+            return { contacts, nonContacts: [], canLoadMoreContacts: false, canLoadMoreNonContacts: false };
+        });
+        vi.spyOn(provider, 'searchMessages').mockResolvedValue({ messages: [], canLoadMore: false });
+        const screen = TestBed.createComponent(AddonMessagesSearchPage).componentInstance;
+        const open = vi.spyOn(screen, 'openConversation').mockReturnValue();
+        const shown = () => screen['contacts'].results().map(({ fullname }) => fullname);
+
+        const searches = [screen.search('slow'), screen.search('quick')];
+        answers.get('quick')!.resolve();
+        await searches[1];
+        answers.get('slow')!.resolve();
+        await searches[0];
+        expect([shown(), open.mock.calls.length]).toEqual([['quick'], 1]);
+
+        const late = screen.search('late');
+        screen['clear']();
+        answers.get('late')!.resolve();
+        await late;
+        expect([shown(), screen['isSearching'](), open.mock.calls.length]).toEqual([[], false, 1]);
     });
 });

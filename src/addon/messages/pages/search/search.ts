@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -7,41 +7,46 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CoreListPart } from '@classes/paged-list';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreContentScreen } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
+import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonMessagesRowComponent } from '../../components/row/row';
 import { AddonMessagesProvider } from '../../providers/messages';
 import type { AddonMessagesFoundMessage, AddonMessagesMember } from '../../providers/records';
 
 type Result = AddonMessagesMember | AddonMessagesFoundMessage;
-type ResultType = 'contacts' | 'noncontacts' | 'messages';
+
+const ERROR = 'addon.messages.errorwhileretrievingusers';
 
 /** Results of one kind. */
 class ResultGroup<Found extends Result> {
-    readonly results = signal<readonly Found[]>([]);
-    readonly canLoadMore = signal(false);
+    readonly results = linkedSignal(() => this.getFirst()?.entries ?? []);
+    readonly canLoadMore = linkedSignal(() => !!this.getFirst()?.canLoadMore);
     readonly loadingMore = signal(false);
     readonly loadMoreError = signal(false);
 
+    /**
+     * @param getFirst Gives what a new search has found.
+     * @param read Finds more, from a place on.
+     */
     constructor(
-        readonly type: ResultType,
         readonly titleString: string,
+        private readonly getFirst: () => CoreListPart<Found> | undefined,
+        readonly read: (from: number) => Promise<CoreListPart<Found>>,
     ) {}
 
-    /** @param isNew Whether they take the place of those found before. */
-    add(found: readonly Found[], canLoadMore: boolean, isNew: boolean): void {
-        this.results.update((earlier) => (isNew ? found : [...earlier, ...found]));
+    add({ entries, canLoadMore }: CoreListPart<Found>): void {
+        this.results.update((earlier) => [...earlier, ...entries]);
         this.canLoadMore.set(canLoadMore);
     }
 
@@ -75,21 +80,40 @@ class ResultGroup<Found extends Result> {
     ],
 })
 export class AddonMessagesSearchPage {
+    /** What is looked for; empty before a search. */
     protected readonly query = signal('');
-    protected readonly newSearch = new CoreOngoingSearch();
-    protected readonly displayResults = signal(false);
+    protected readonly found = new CorePageContent(async () => {
+        const [people, messages] = await Promise.all([
+            this.findPeople(0, AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH),
+            this.findMessages(0),
+        ]);
+
+        return { ...people, messages };
+    }, ERROR);
+    protected readonly isSearching = computed(() => !!this.query() && !this.found.isLoaded());
     /** The key of the result opened last. */
     protected readonly selectedResult = signal<string | undefined>(undefined);
-    protected readonly contacts = new ResultGroup<AddonMessagesMember>('contacts', 'addon.messages.contacts');
-    protected readonly nonContacts = new ResultGroup<AddonMessagesMember>('noncontacts', 'addon.messages.noncontacts');
-    protected readonly messages = new ResultGroup<AddonMessagesFoundMessage>('messages', 'addon.messages.messages');
+    protected readonly contacts = new ResultGroup(
+        'addon.messages.contacts',
+        () => this.found.value()?.contacts,
+        async (from) => (await this.findPeople(from)).contacts,
+    );
+    protected readonly nonContacts = new ResultGroup(
+        'addon.messages.noncontacts',
+        () => this.found.value()?.nonContacts,
+        async (from) => (await this.findPeople(from)).nonContacts,
+    );
+    protected readonly messages = new ResultGroup(
+        'addon.messages.messages',
+        () => this.found.value()?.messages,
+        (from) => this.findMessages(from),
+    );
     protected readonly people = [this.contacts, this.nonContacts];
     private readonly groups = [...this.people, this.messages];
 
     private readonly app = inject(CoreAppProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly provider = inject(AddonMessagesProvider);
-    protected readonly screen = new CoreContentScreen(() => undefined);
+    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
@@ -110,53 +134,38 @@ export class AddonMessagesSearchPage {
         );
     }
 
-    /** @param loadMore Of which kind to find more, in place of a new search. */
-    async search(query: string, loadMore?: ResultType, infiniteComplete?: () => void): Promise<void> {
-        const { contacts, nonContacts, messages, provider, siteId } = this;
-        const isNew = !loadMore;
-        const extended = this.groups.find(({ type }) => type === loadMore);
-        const first = extended?.results().length ?? 0;
-        if (isNew) {
-            this.app.closeKeyboard();
-            this.query.set(query);
-            this.displayResults.set(false);
-            this.screen.loadError.set('');
+    async search(query: string): Promise<void> {
+        this.app.closeKeyboard();
+        this.found.reset();
+        this.query.set(query);
+        await this.found.load();
+        if (query === this.query()) {
+            this.openFirst();
         }
-        extended?.loadingMore.set(true);
-        extended?.loadMoreError.set(false);
+    }
+
+    async loadMore<Found extends Result>(group: ResultGroup<Found>, done?: () => void): Promise<void> {
+        const query = this.query();
+        const from = group.results().length;
+        // Something else may be searched meanwhile, or a second tap ask for the same.
+        const isWanted = () => query === this.query() && from === group.results().length;
+        group.loadingMore.set(true);
+        group.loadMoreError.set(false);
         try {
-            const limit = isNew ? AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH : AddonMessagesProvider.LIMIT_SEARCH;
-            const answers = Promise.all([
-                extended === messages ? undefined : provider.searchUsers(query, first, limit, siteId),
-                isNew || extended === messages ? provider.searchMessages(query, undefined, first, undefined, siteId) : undefined,
-            ]);
-            const [users, found] = await (isNew ? this.newSearch.run(answers) : answers);
-            if (extended && (query !== this.query() || extended.results().length !== first)) {
-                // Something else was searched meanwhile, or a second tap asked for the same.
-                return;
-            }
-            if (users && extended !== nonContacts) {
-                contacts.add(users.contacts, users.canLoadMoreContacts, isNew);
-            }
-            if (users && extended !== contacts) {
-                nonContacts.add(users.nonContacts, users.canLoadMoreNonContacts, isNew);
-            }
-            if (found) {
-                messages.add(found.messages, found.canLoadMore, isNew);
-            }
-            if (isNew) {
-                this.displayResults.set(true);
-                this.openFirst();
+            const part = await group.read(from);
+            if (isWanted()) {
+                group.add(part);
             }
         } catch (error) {
-            if (!this.domUtils.isCanceledError(error)) {
-                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingusers', !isNew);
+            if (isWanted()) {
+                group.loadMoreError.set(true);
+                if (this.screen.isOnScreen()) {
+                    this.screen.showError(error, ERROR);
+                }
             }
-            extended?.loadMoreError.set(true);
-        } finally {
-            extended?.loadingMore.set(false);
-            infiniteComplete?.();
         }
+        group.loadingMore.set(false);
+        done?.();
     }
 
     /** @param onInit Whether nobody has chosen it, so that it opens only beside the results. */
@@ -170,13 +179,36 @@ export class AddonMessagesSearchPage {
     }
 
     protected clear(): void {
-        this.newSearch.cancel();
-        this.displayResults.set(false);
-        this.screen.loadError.set('');
+        this.found.reset();
+        this.query.set('');
     }
 
     protected getKey(result: Result): string {
         return 'messageid' in result ? `message ${result.messageid}` : `user ${result.id}`;
+    }
+
+    private async findPeople(
+        from: number,
+        limit?: number,
+    ): Promise<Record<'contacts' | 'nonContacts', CoreListPart<AddonMessagesMember>>> {
+        const found = await this.provider.searchUsers(this.query(), from, limit, this.siteId);
+
+        return {
+            contacts: { entries: found.contacts, canLoadMore: found.canLoadMoreContacts },
+            nonContacts: { entries: found.nonContacts, canLoadMore: found.canLoadMoreNonContacts },
+        };
+    }
+
+    private async findMessages(from: number): Promise<CoreListPart<AddonMessagesFoundMessage>> {
+        const { messages, canLoadMore } = await this.provider.searchMessages(
+            this.query(),
+            undefined,
+            from,
+            undefined,
+            this.siteId,
+        );
+
+        return { entries: messages, canLoadMore };
     }
 
     private open(talk: { conversationId: number } | { userId: number }): void {
