@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
@@ -11,8 +11,11 @@ import { AddonModAssignSubmissionComponent } from './components/submission/submi
 import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
+import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
+import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignGrade } from './providers/records';
+import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 const NAME = 'A poem nobody signs';
@@ -108,5 +111,47 @@ describe('What a grader gave, or began, while names were hidden', () => {
         expect(screen['user']()?.id).toBe(student);
         expect(await screen.submitGrade()).toBe(true);
         expect(await getGrades()).toMatchObject({ [student]: 3 });
+    });
+
+    it('finds its student after somebody whom the site does not name any more, and makes way for what was begun since', async () => {
+        const drafts = TestBed.inject(AddonModAssignGradeDrafts);
+        const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+        const put = (userid: number, part: string, data: string) =>
+            drafts.put({ assignid: assign.id, userid, part }, data, siteId);
+        const get = (userid: number, part: string) => drafts.get({ assignid: assign.id, userid, part }, siteId);
+        await put(-99999, 'grade', 'Of nobody');
+        await put(-namesake, 'comments', 'Hidden');
+        await put(-namesake, 'grade', 'Hidden');
+        await put(student, 'grade', 'Since');
+        reveal();
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        await drafts.follow(await assignments().getAssignment(assign.course, assign.cmid, { readingStrategy }), siteId);
+
+        expect([await get(student, 'comments'), await get(student, 'grade')]).toEqual(['Hidden', 'Since']);
+        expect(await drafts.has(assign.id, -namesake, siteId)).toBe(false);
+        expect(await get(-99999, 'grade')).toBe('Of nobody');
+    });
+
+    it('shows where it waits since an earlier version of the app, and is corrected there', async () => {
+        const offline = TestBed.inject(AddonModAssignOfflineProvider);
+        const { submissions = [] } = await assignments().getSubmissions(assign.id);
+        const list = async () => {
+            const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+            const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, undefined, siteId);
+
+            return rows.filter((row) => row.gradingStatusTranslationId === 'addon.mod_assign.gradenotsynced');
+        };
+        await open(namesake, namesake);
+        await list();
+        setOnline(false);
+        await offline.grades.put(offline.createGrade(assign.id, namesake, assign.course, 3, 0, false, '', false));
+
+        expect((await list()).map(({ submitid }) => submitid)).toEqual([namesake]);
+        const { form } = await open(namesake, namesake);
+        expect(form['values']()!.scaleId).toBe(3);
+        form['change']({ scaleId: 2 });
+        expect(await form.submitGrade()).toBe(true);
+        const waiting = await offline.getAssignSubmissionsGrade(assign.id);
+        expect(waiting.map(({ userid, grade }) => [userid, grade])).toEqual([[-namesake, 2]]);
     });
 });

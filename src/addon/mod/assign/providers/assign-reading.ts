@@ -117,17 +117,22 @@ export abstract class AddonModAssignReading {
 
     /** Whom a blind id stood for. Fails where the site does not tell. */
     async getRevealedUser(assignId: number, blindId: number, siteId: string): Promise<number> {
-        // What was stored while names were hidden may lack students.
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const { assignments } = await this.readMappings(assignId, fresh);
-        const mapping = assignments
-            .find(({ assignmentid }) => assignmentid === assignId)
-            ?.mappings.find(({ id }) => id === blindId);
-        if (!mapping) {
+        const userId = (await this.getRevealedUsers(assignId, siteId)).get(blindId);
+        if (!userId) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.participantunknown', { $a: blindId }));
         }
 
-        return mapping.userid;
+        return userId;
+    }
+
+    /** Whom the blind ids stood for, as far as the site tells. */
+    async getRevealedUsers(assignId: number, siteId: string): Promise<ReadonlyMap<number, number>> {
+        // What was stored while names were hidden may lack students.
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const { assignments } = await this.readMappings(assignId, fresh);
+        const mappings = assignments.find(({ assignmentid }) => assignmentid === assignId)?.mappings ?? [];
+
+        return new Map(mappings.map(({ id, userid }) => [id, userid]));
     }
 
     async getAssignmentGrades(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignGrade[]> {

@@ -116,6 +116,24 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
     }
 
+    /** Has grades that wait since earlier versions of the app, which did not tell blind ids from others, wait as `getStudentKey` asks. */
+    async markBlindIds(assignId: number, blindIds: readonly number[], siteId: string): Promise<void> {
+        const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId);
+        const isNew = (blindId: number) => waiting.every(({ userid }) => userid !== -blindId);
+        for (const row of waiting.filter(({ userid }) => blindIds.includes(userid) && isNew(userid))) {
+            const { assignid, userid } = row;
+            const editing = this.grades.edit(row, siteId);
+            try {
+                const current = await editing.row;
+                if (current) {
+                    await this.offline.grades.replace({ assignid, userid }, { ...current, userid: -userid }, siteId);
+                }
+            } finally {
+                editing.end();
+            }
+        }
+    }
+
     /** Who opens a submission learns more than the list of them knew, which may be older. Then that is read anew. */
     async correctList(
         assign: AddonModAssignAssign,

@@ -64,16 +64,18 @@ export class AddonModAssignGradeDrafts {
 
     /** Has what was begun go on under the ids that students have now. What was begun under these since stays. */
     async follow(assign: AddonModAssignAssign, siteId: string): Promise<void> {
-        const isRevealed = !isBlindMarking(assign);
-        for (const { data, ...key } of await this.table.getAll({ assignid: assign.id }, siteId)) {
-            let userid = key.userid;
-            if (assign.hasBlindId) {
-                // Earlier versions of the app did not tell blind ids from others.
-                userid = -Math.abs(userid);
-            } else if (isRevealed && userid < 0) {
-                userid = await this.assignments.getRevealedUser(assign.id, -userid, siteId);
+        const drafts = await this.table.getAll({ assignid: assign.id }, siteId);
+        const isRevealed = !isBlindMarking(assign) && drafts.some(({ userid }) => userid < 0);
+        const revealed = isRevealed ? await this.assignments.getRevealedUsers(assign.id, siteId) : undefined;
+        for (const { data, ...key } of drafts) {
+            // Earlier versions of the app did not tell blind ids from others.
+            const userid = assign.hasBlindId ? -Math.abs(key.userid) : (revealed?.get(-key.userid) ?? key.userid);
+            if (userid === key.userid) {
+                continue;
             }
-            if (userid !== key.userid && !(await this.table.has({ ...key, userid }, siteId))) {
+            if (await this.table.has({ ...key, userid }, siteId)) {
+                await this.table.delete(key, siteId);
+            } else {
                 await this.table.replace(key, { ...key, userid, data }, siteId);
             }
         }

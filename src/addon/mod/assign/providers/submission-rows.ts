@@ -2,9 +2,11 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { inParts } from '@providers/utils/promises';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignSyncProvider } from './assign-sync';
 import type {
     AddonModAssignAssign,
     AddonModAssignGrade,
@@ -18,12 +20,16 @@ const { NEED_GRADING } = AddonModAssignProvider;
 const isGraded = ({ gradingstatus }: AddonModAssignSubmission): boolean =>
     gradingstatus === GradingStatus.graded || gradingstatus === GradingStatus.released;
 
+const hasBlindId = ({ blindid, submitid }: AddonModAssignListedSubmission): boolean => blindid === submitid;
+
 /** Makes the rows in which graders see who has handed in something. */
 @Service()
 export class AddonModAssignSubmissionRows {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
 
     /**
      * Those of a group, in the order of the site.
@@ -41,11 +47,13 @@ export class AddonModAssignSubmissionRows {
     ): Promise<AddonModAssignListedSubmission[]> {
         const options = { cmId: assign.cmid, siteId };
         const readGrades = () => this.assignments.getAssignmentGrades(assign.id, options);
-        const [listed, grades, waiting] = await Promise.all([
+        const [listed, grades] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
             assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
-            this.helper.getWaitingGrades(assign.id, siteId),
         ]);
+        const blindIds = listed.filter(hasBlindId).map(({ submitid }) => submitid!);
+        await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
+        const waiting = await this.helper.getWaitingGrades(assign.id, siteId);
         const all = await inParts(listed, async (row) =>
             row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, grades, siteId)) } : row,
         );
@@ -62,7 +70,7 @@ export class AddonModAssignSubmissionRows {
             .filter((row) => filter !== NEED_GRADING || !isGraded(row) || hasChanged(row))
             .map((row) => {
                 const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
-                const key = getStudentKey({ hasBlindId: row.blindid === row.submitid }, row.submitid!);
+                const key = getStudentKey({ hasBlindId: hasBlindId(row) }, row.submitid!);
                 const isWaiting = (waiting.get(key)?.timemodified ?? 0) > row.timemodified;
 
                 return this.describe(row, hasFollowUp, isWaiting);

@@ -95,6 +95,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     /** Whether to begin with the grade. */
     readonly showGrade = input(false, { transform: booleanAttribute });
 
+    /** Whether that is a blind id. Some sites do not hide who it is. */
+    private readonly isBlindId = computed(() => !!this.submitId() && this.submitId() === this.blindId());
     /** The same, but the student's own id where names were revealed since the list was read. */
     protected readonly studentId = linkedSignal(() => this.submitId());
 
@@ -331,7 +333,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 // Once names are revealed the site takes a blind id for that of somebody else.
                 readingStrategy: this.blindId() ? PreferNetwork : undefined,
             });
-            const studentId = await this.findStudent(assign);
+            assign.hasBlindId = this.isBlindId() && isBlindMarking(assign);
+            const studentId = await this.getStudentId(assign);
+            if (assign.hasBlindId) {
+                await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, [studentId!], this.siteId));
+            }
             if (sync) {
                 await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission', submitId: this.submitId() });
                 // Others that began while it sent may not know of that.
@@ -473,14 +479,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         }
     }
 
-    private async findStudent(assign: AddonModAssignAssign): Promise<number | undefined> {
+    private async getStudentId(assign: AddonModAssignAssign): Promise<number | undefined> {
         const submitId = this.submitId();
-        // Some sites do not hide who it is.
-        const isBlindId = !!submitId && submitId === this.blindId();
-        assign.hasBlindId = isBlindId && isBlindMarking(assign);
-        const isNews = isBlindId && !assign.hasBlindId && this.studentId() === submitId;
+        const isJustRevealed = this.isBlindId() && !isBlindMarking(assign) && this.studentId() === submitId;
 
-        return isNews ? this.assignments.getRevealedUser(assign.id, submitId, this.siteId) : this.studentId();
+        return isJustRevealed ? this.assignments.getRevealedUser(assign.id, submitId!, this.siteId) : this.studentId();
     }
 
     /** Shows a grader what has changed on the site. The user's own work is loaded by the screen around it. */
