@@ -143,25 +143,15 @@ describe('Packages that keep score', () => {
         expect([await readSite(scorm), await readNotices(scorm)]).toEqual([['1'], []]);
     });
 
-    it('keep what belongs to a deleted attempt, and send it only at the wish of the user, as a whole', async () => {
+    it('go on though the teacher has deleted what was done, and bring what is done from then on', async () => {
         const scorm = await getScorm();
         await playElsewhere(scorm, 1, { lesson_location: 'one', lesson_status: 'incomplete' });
         await play(scorm, { 'score.raw': '80' });
         tests.site.control.emptyActivity(SHORE);
         await sync().syncWaiting(tests.siteId);
-        await sync().syncActivity(scorm.id, tests.siteId);
-        expect(await readSite(scorm)).toEqual([]);
-        expect(await readNotices(scorm)).toEqual([expect.stringContaining('This attempt was deleted there.')]);
-
-        const { fixture, element } = await tests.open<never>(SHORE);
-        const find = () =>
-            [...element.querySelectorAll('ion-button')].find((button) => button.textContent?.includes('Try again'));
-        await vi.waitFor(() => expect(find()).toBeDefined());
-        find()!.click();
-        await vi.waitFor(async () => expect(await readSite(scorm)).toEqual(['one']));
-        await vi.waitFor(async () => expect(await readNotices(scorm)).toEqual([]));
-        await fixture.whenStable();
-        expect(find()).toBeUndefined();
+        await play(scorm, { lesson_location: 'two' });
+        await sync().syncWaiting(tests.siteId);
+        expect([await readSite(scorm), await readNotices(scorm)]).toEqual([['two'], []]);
     });
 
     it('that closed before they were sent keep the attempt, and show it', async () => {

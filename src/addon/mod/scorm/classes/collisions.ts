@@ -31,11 +31,6 @@ export function isAsKnown(
     });
 }
 
-/** Whether the site had something of an attempt, and has nothing of it any more. */
-export const isDeleted = (data: AddonModScormAttemptData, tracks: readonly AddonModScormTrackRecord[]): boolean =>
-    tracks.some(({ snapshot }) => snapshot) &&
-    !Object.values(data).some(({ userdata }) => Object.entries(userdata).some(([name, value]) => isReported(name) && value));
-
 /**
  * Which numbers attempts get that cannot keep theirs, since the site has others under them. They come behind those of the site, in the
  * order in which they were made here; those that wait with higher numbers make place.

@@ -9,17 +9,14 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreHeldWork, CoreHeldWorkPlace } from '@providers/sync/held-work';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
-import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { isAsKnown, isDeleted, renumberAttempts } from '../classes/collisions';
+import { isAsKnown, renumberAttempts } from '../classes/collisions';
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
 import { readChanges } from '../classes/play-data';
 import { AddonModScormAttemptSender, getAttemptKey } from './attempt-sender';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineAttemptRecord, AddonModScormOfflineProvider } from './scorm-offline';
-
-const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 
 /** Sends what was done in packages while the site could not be reached, or when the app ended. */
 @Service()
@@ -95,17 +92,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         await this.held.release(this.getPlace(scormId, attempt), siteId);
     }
 
-    /** Has an attempt that was deleted on the site go there as a new one, with all that is in it. */
-    async renew(scormId: number, attempt: number, siteId: string): Promise<void> {
-        const [data, tracks] = await Promise.all([
-            this.scorms.getScormUserDataOnline(scormId, attempt, { ...FRESH, siteId }),
-            this.offline.getTracks(scormId, attempt, siteId),
-        ]);
-        if (isDeleted(data, tracks)) {
-            await this.offline.changeAttemptNumbers(scormId, new Map([[attempt, attempt]]), siteId);
-        }
-    }
-
     private getPlace(scormId: number, attempt: number): CoreHeldWorkPlace {
         return { component: this.itemComponent, itemId: `${scormId}#${attempt}`, activityId: scormId };
     }
@@ -167,9 +153,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             result.warnings.push(refusal);
             result.updated = true;
         };
-        let deleted: number[];
         try {
-            deleted = await this.treatCollisions(scormId, siteId, result);
+            await this.treatCollisions(scormId, siteId, result);
         } catch (error) {
             // It is closed by now, for example.
             await noteRefusal(error, await getDue());
@@ -179,10 +164,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
 
         for (const row of await getDue()) {
             try {
-                if (deleted.includes(row.attempt)) {
-                    // Its teacher wanted it gone, or uses the course again.
-                    throw CoreWSError.refused(this.translate.instant('addon.mod_scorm.attemptdeleted'));
-                }
                 const wasSent = await this.send(scormId, row.attempt, siteId);
                 // Until the app knows from the site what it now has, the attempt stays here too.
                 await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
@@ -259,23 +240,18 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
     }
 
-    /**
-     * Finds attempts whose numbers the site has given to others, played elsewhere meanwhile, and gives them new ones. Gives those that
-     * were deleted on the site.
-     */
-    private async treatCollisions(scormId: number, siteId: string, result: CoreSyncResult): Promise<number[]> {
-        const fresh = { ...FRESH, siteId };
+    /** Finds attempts whose numbers the site has given to others, played elsewhere meanwhile, and gives them new ones. */
+    private async treatCollisions(scormId: number, siteId: string, result: CoreSyncResult): Promise<void> {
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const waiting = await this.offline.getAttempts(scormId, siteId);
         const lastOnline = await this.scorms.getAttemptCountOnline(scormId, fresh);
         const taken: number[] = [];
-        const deleted: number[] = [];
-        for (const { attempt } of waiting) {
+        for (const { attempt } of waiting.filter((row) => row.attempt <= lastOnline)) {
             if (this.sender.onSite.has(getAttemptKey(siteId, scormId, attempt))) {
                 continue;
             }
             const tracks = await this.offline.getTracks(scormId, attempt, siteId);
-            const isNew = attempt > lastOnline && !tracks.some(({ snapshot }) => snapshot);
-            if (isNew || tracks.every(({ synced }) => synced)) {
+            if (tracks.every(({ synced }) => synced)) {
                 continue;
             }
             const data = await this.scorms.getScormUserDataOnline(scormId, attempt, fresh);
@@ -286,21 +262,20 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                     }
                 });
             } else {
-                (isDeleted(data, tracks) ? deleted : taken).push(attempt);
+                taken.push(attempt);
             }
         }
         if (!taken.length) {
-            return deleted;
+            return;
         }
 
-        const moving = waiting.filter(({ attempt }) => !deleted.includes(attempt));
-        const last = moving.at(-1)!.attempt;
+        const last = waiting.at(-1)!.attempt;
         const [scos, data] = await Promise.all([
             this.scorms.getScos(scormId, { siteId }),
             this.scorms.getScormUserData(scormId, last, { siteId }),
         ]);
         const isLastOpen = isAttemptIncomplete(getScosWithData(scos, data));
-        const numbers = renumberAttempts(moving, taken, Math.max(lastOnline, ...taken, ...deleted), isLastOpen);
+        const numbers = renumberAttempts(waiting, taken, lastOnline, isLastOpen);
         await this.offline.changeAttemptNumbers(scormId, numbers, siteId);
         result.updated = true;
         for (const attempt of taken) {
@@ -313,8 +288,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 siteId,
             );
         }
-
-        return deleted;
     }
 }
 

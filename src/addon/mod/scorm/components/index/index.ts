@@ -238,9 +238,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         void this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLogin(this.externalUrl());
     }
 
-    protected async tryAgain({ number }: AddonModScormAttempt): Promise<void> {
-        // What keeps the site from answering shows right after.
-        await this.utils.ignoreErrors(this.offlineWork.renew(Number(this.module()!.instance), number, this.siteId));
+    protected async tryAgain(): Promise<void> {
         await this.showLoadingAndRefresh(true, true);
     }
 
