@@ -328,10 +328,40 @@ describe('Lessons', () => {
             );
         });
 
+        const passDays = (days: number) =>
+            vi
+                .spyOn(TestBed.inject(CoreTimeUtilsProvider), 'timestamp')
+                .mockReturnValue(Math.ceil(Date.now() / 1000) + days * 86400);
+
+        it('take answers that waited, if they were open in between or the learner went on', async () => {
+            const lessonId = await answerOffline(NIGHT, 3);
+            passDays(1);
+            setDeadline(1);
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+            setDeadline(0);
+            tests.site.control.fail('cut', 'mod_lesson_process_page');
+            await expect(syncNow()).rejects.toBeDefined();
+            tests.site.control.behave();
+            passDays(40);
+            setDeadline(1);
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+
+            passDays(50);
+            setOnline(false);
+            const retake = await begin(NIGHT, true);
+            const { accessInfo, lesson } = retake.play;
+            const engine = TestBed.inject(AddonModLessonEngine);
+            const from = await engine.getLastPageSeen(lesson, accessInfo.attemptscount, tests.siteId);
+            await walk(retake, structuredClone(script), Number(from), 2);
+            setOnline(true);
+            passDays(80);
+            setDeadline(0);
+            await syncNow();
+            expect([await getRefused(lessonId), await getGiven(NIGHT, 0)]).toEqual([[], expect.objectContaining({ length: 2 })]);
+        });
+
         it('give the answers back once they were closed for weeks, and leave the next class its try', async () => {
             const lessonId = await answerOffline(NIGHT, 5);
-            const clock = vi.spyOn(TestBed.inject(CoreTimeUtilsProvider), 'timestamp');
-            const passDays = (days: number) => clock.mockReturnValue(Math.ceil(Date.now() / 1000) + days * 86400);
             // The device was away for long, which is no fault of the teacher's.
             passDays(40);
             setDeadline(1);
@@ -345,7 +375,9 @@ describe('Lessons', () => {
             tests.site.control.forgetRequests();
             await syncNow();
             const answers = ['On the chart 4', 'On the chart 5.05', 'Back to the start? True'];
-            expect(await getRefused(lessonId)).toEqual([[answers.join(' '), 'This lesson was closed for more than four weeks.']]);
+            expect(await getRefused(lessonId)).toEqual([
+                [answers.join(' '), 'Your answers waited more than four weeks for this lesson.'],
+            ]);
             expect(tests.site.control.calls().filter((name) => /launch|process|finish/.test(name))).toEqual([]);
         });
     });

@@ -171,23 +171,26 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async openSession(lessonId: number, siteId: string): Promise<Session> {
         const accessInfo = await this.access.readAccess(lessonId, { siteId });
         const isBegun = this.lessons.leftDuringTimed(accessInfo);
-        const isClosed = !!this.lessons.getPreventAccessReason(accessInfo, true);
-        if (await this.isTooLate(lessonId, isClosed, siteId)) {
+        const obstacle = this.lessons.getPreventAccessReason(accessInfo, true)?.reason;
+        if (await this.isTooLate(lessonId, obstacle, siteId)) {
             return { accessInfo, isBegun, isTooLate: true };
         }
 
         return { accessInfo, isBegun, password: await this.access.findPassword(lessonId, accessInfo, siteId) };
     }
 
-    private async isTooLate(lessonid: number, isClosed: boolean, siteId: string): Promise<boolean> {
+    private async isTooLate(lessonid: number, obstacle: string | undefined, siteId: string): Promise<boolean> {
         const now = this.timeUtils.timestamp();
-        const [first] = await this.offline.getSteps(lessonid, siteId);
+        const last = (await this.offline.getSteps(lessonid, siteId)).at(-1);
         const [known] = await this.closed.getAll({ lessonid }, siteId);
         // What was noted before that kept other answers waiting.
-        if (first && known?.since >= first.timemodified) {
-            return now - known.since > PATIENCE;
+        const isSame = !!last && known?.since >= last.timemodified;
+        if (isSame && now - known.since > PATIENCE) {
+            return true;
         }
-        if (isClosed) {
+        if (!obstacle && known) {
+            await this.utils.ignoreErrors(this.closed.delete({ lessonid }, siteId));
+        } else if (obstacle === 'lessonclosed' && !isSame) {
             await this.closed.putIfRoom({ lessonid, since: now }, siteId);
         }
 
