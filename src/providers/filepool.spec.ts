@@ -488,7 +488,7 @@ describe('the file pool', () => {
         expect(await stateOf(picture)).toBe(DOWNLOADED);
     });
 
-    it('downloads what stands around files that a site lets no app download', async () => {
+    it('says that a site lets the app download no files where an activity needs them, and leaves them out of texts', async () => {
         const [file] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         vi.spyOn(await TestBed.inject(CoreSitesProvider).getSite(siteId), 'canDownloadFiles').mockReturnValue(false);
         await pool.addFilesToQueue(siteId, [file], component, 1);
