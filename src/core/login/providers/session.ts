@@ -16,7 +16,6 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 
 /** How long a warning of the site check stays, in milliseconds. */
 const WARNING_TIME = 4000;
-const ALWAYS_ASK = { getFromCache: false, saveToCache: false, emergencyCache: false };
 
 interface AgreeResponse {
     status: boolean;
@@ -127,7 +126,7 @@ export class CoreLoginSession {
     }
 
     async profileNotComplete(siteId: string): Promise<void> {
-        if (this.sites.isCurrentSite(siteId) && !this.isCheckingProfile) {
+        if (this.sites.isCurrentSite(siteId)) {
             await this.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
             this.isProfileOpen ||= this.waitingForBrowser;
         }
@@ -145,17 +144,21 @@ export class CoreLoginSession {
         if (!site || !this.isProfileOpen || this.isCheckingProfile) {
             return;
         }
-        // Whoever does not want to is not taken there again until they try something.
         this.isCheckingProfile = true;
-        const error = await site
-            .read('core_user_get_users_by_field', { field: 'id', values: [site.getUserId()] }, ALWAYS_ASK)
+        // Not by the site's own `read`, which leads people there when it is refused: they are left in peace until they try something.
+        const error = await this.ws
+            .call(
+                'core_user_get_users_by_field',
+                { field: 'id', values: [site.getUserId()] },
+                { siteUrl: site.getURL(), wsToken: site.getToken() },
+            )
             .then(
                 () => undefined,
                 (reason: Partial<CoreWSError>) => reason,
             )
             .finally(() => (this.isCheckingProfile = false));
         // Without a connection nobody knows yet.
-        const isAnswered = !error || (!!error.errorcode && !error.isTreated);
+        const isAnswered = !error || (!!error.errorcode && error.errorcode !== 'usernotfullysetup');
         if (isAnswered && this.sites.getCurrentSite() === site) {
             await this.goOn();
         }
