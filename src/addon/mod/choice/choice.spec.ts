@@ -247,7 +247,8 @@ describe('Choices', () => {
         const pickAndStop = async (text: string) => {
             const { element, module } = await open(BEACH);
             pick(element, text);
-            await vi.waitUntil(() => getDraft(module.id));
+            // It is there, and empty, as soon as the form is.
+            await vi.waitUntil(async () => (await getDraft(module.id))?.drafttext);
             await tests.restart();
         };
         await pickAndStop('South');

@@ -324,7 +324,7 @@ describe('Forms of workshops', () => {
         stopped.fixture.nativeElement.querySelector('[type=checkbox]').click();
         const drafts = TestBed.inject(CoreEditorOfflineProvider);
         const getDraft = () => drafts.getDraft('module', module.id, CHOICES_ID, { submission: submissionid });
-        await vi.waitUntil(() => getDraft().catch(() => undefined));
+        await vi.waitUntil(async () => (await getDraft().catch(() => undefined))?.drafttext);
         stopped.fixture.destroy();
 
         const again = await open();

@@ -218,7 +218,8 @@ describe('A form of an activity', () => {
         find(first).click();
         expect(isHeld()).toBe(false);
         const drafts = TestBed.inject(CoreEditorOfflineProvider);
-        await vi.waitUntil(() => drafts.getDraft('module', 1, CHOICES_ID, { id: 0 }).catch(() => undefined));
+        const getDraft = () => drafts.getDraft('module', 1, CHOICES_ID, { id: 0 }).catch(() => undefined);
+        await vi.waitUntil(async () => (await getDraft())?.drafttext);
         await tests.restart();
 
         const second = await open();
