@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, launch, logInAs, screen, test } from './support.ts';
 
 test('people comment on a blog offline, the site gets it once, and a refused comment stays at hand', async ({
     app,
@@ -6,7 +6,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
     context,
 }) => {
     await logInAs(app, site);
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await open('/blog/index.php?entryid=2');
     const counter = app.locator('core-comments').first();
     await counter.getByRole('button', { name: 'Comments: 2' }).click();
@@ -49,7 +49,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
 
 test('a teacher writes notes about somebody, also offline, and finds them in the course', async ({ app, site, context }) => {
     await logInAs(app, site, 'teacher');
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await open('/user/view.php?id=2&course=2');
     await screen(app, 'user-profile').getByText('Notes', { exact: true }).click();
     const list = app.locator('page-addon-notes-list-page');

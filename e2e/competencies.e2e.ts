@@ -1,4 +1,4 @@
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, launch, logInAs, openTab, test } from './support.ts';
 
 test('a learner sees plans, competencies and what speaks for them, without a network too', async ({ app, site }) => {
     await logInAs(app, site);
@@ -27,7 +27,7 @@ test('a learner sees plans, competencies and what speaks for them, without a net
 });
 
 test("a teacher sees a learner's competencies in the course", async ({ app, site }) => {
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await logInAs(app, site, 'teacher');
     await open('/user/view.php?id=2&course=2');
     await app.locator('page-core-user-profile').getByText('Competencies').click();

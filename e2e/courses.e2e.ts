@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, goOffline, launch, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 const dashboard = (app: Page) => screen(app, 'courses-dashboard');
 const search = (app: Page) => screen(app, 'courses-search');
@@ -8,7 +8,6 @@ const preview = (app: Page) => screen(app, 'courses-course-preview');
 const card = (app: Page, name: string) => app.locator('core-courses-course-card', { hasText: name });
 const row = (page: ReturnType<typeof screen>, name: string) => page.locator('core-courses-course-list-item', { hasText: name });
 const openView = (app: Page, name: string) => dashboard(app).getByRole('tab', { name }).click();
-const launch = (app: Page, url: string) => app.evaluate((address) => window.handleOpenURL!(address), `quenlarkapp://link=${url}`);
 
 async function findCourse(app: Page, text: string): Promise<void> {
     await dashboard(app).getByRole('button', { name: 'Search courses' }).click();

@@ -9,6 +9,7 @@ import {
     dialog,
     expect,
     followLink,
+    launch,
     logInAs,
     openActivity,
     openTab,
@@ -148,7 +149,7 @@ test.describe('packages', () => {
         const press = (name: string) => lesson.getByRole('button', { name, exact: true }).click();
         await press('Next');
         await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
-        await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress('A glossary')}`);
+        await launch(app, site.control.findAddress('A glossary'));
         await app.getByRole('button', { name: 'Add an entry' }).waitFor();
         await expect(async () => {
             await app.getByRole('button', { name: 'Back' }).filter({ visible: true }).first().click({ timeout: 2000 });

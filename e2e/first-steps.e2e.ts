@@ -1,4 +1,4 @@
-import { addSite, dialog, expect, fillIn, openTab, screen, test } from './support.ts';
+import { addSite, dialog, expect, fillIn, launch, openTab, screen, test } from './support.ts';
 
 test('a newcomer learns what is wrong with a site, finds it from any of its pages, and is led through what it asks', async ({
     app,
@@ -28,7 +28,7 @@ test('a newcomer learns what is wrong with a site, finds it from any of its page
     // Which the site told nothing about before.
     await openTab(app, 'Tags');
 
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await open('/course/view.php?id=99999');
     await expect(dialog(app)).toContainText('could not be found on the site');
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();

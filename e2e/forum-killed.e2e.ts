@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { expect, logInAs, screen, test } from './support.ts';
+import { expect, launch, logInAs, screen, test } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
@@ -41,8 +41,7 @@ test(
             ).posts.sort((a, b) => a.id - b.id);
         ['mod_forum_add_discussion', 'mod_forum_add_discussion_post'].forEach((name) => site.control.slow(50, name));
 
-        const open = (tab: Page, path: string) =>
-            tab.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/mod/forum/${path}`);
+        const open = (tab: Page, path: string) => launch(tab, `${site.url}/mod/forum/${path}`);
         const setOffline = (tab: Page, isOffline: boolean) =>
             tab.evaluate((value) => void (appProvider.forceOffline = value), isOffline);
         const typeAndSend = async (tab: Page, page: string, text: string) => {

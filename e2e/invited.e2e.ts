@@ -1,12 +1,22 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 
 import { LoginType } from '../src/core/login/constants.ts';
-import { courseButton, demoPassword, dialog, expect, fillIn, logInAs, openTab, screen, test, typePassword } from './support.ts';
+import {
+    courseButton,
+    demoPassword,
+    dialog,
+    expect,
+    fillIn,
+    launch,
+    logInAs,
+    openTab,
+    screen,
+    test,
+    typePassword,
+} from './support.ts';
 
 /** The course of an invitation that is for people who have its key. */
 const INVITATION = '/course/view.php?id=7';
-
-const launch = (app: Page, address: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
 
 /** Answers what the app asks on the way into the course. */
 async function enrol(app: Page): Promise<void> {

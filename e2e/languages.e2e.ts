@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 
 import { demoPassword } from '../demo-site/accounts.ts';
 import { mergeLanguages } from '../tools/lang.ts';
-import { expect, screen, test } from './support.ts';
+import { expect, launch, screen, test } from './support.ts';
 
 /** `E2E_LANGUAGES=de,ar,ja,hi,ru,fi` takes others, or `all`; `E2E_PICTURES=folder` photographs each screen. */
 const wanted = process.env['E2E_LANGUAGES'] ?? 'ar,de';
@@ -116,8 +116,7 @@ for (const language of languages) {
             await course.click();
             await expect(screen(app, 'course-section').getByRole('button', { name: /^Who lives where/ })).toBeVisible();
             await look('course');
-            const link = `quenlarkapp://link=${site.control.findAddress('Do you know the tides?')}`;
-            await app.evaluate((url) => window.handleOpenURL!(url), link);
+            await launch(app, site.control.findAddress('Do you know the tides?'));
             await expect(ok.or(button('addon.mod_quiz.attemptquiznow'))).toBeVisible();
             if (await ok.isVisible()) {
                 await ok.click();

@@ -1,7 +1,18 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 import { LoginType } from '../src/core/login/constants.ts';
-import { addSite, demoPassword, dialog, expect, leaveAccount, logInAs, screen, test, type DemoAccount } from './support.ts';
+import {
+    addSite,
+    demoPassword,
+    dialog,
+    expect,
+    launch,
+    leaveAccount,
+    logInAs,
+    screen,
+    test,
+    type DemoAccount,
+} from './support.ts';
 
 /** Logs in on the site's own page, in the window that the app has opened. */
 async function logInOnSite(context: BrowserContext, open: () => Promise<void>, username: DemoAccount = 'student'): Promise<Page> {
@@ -85,8 +96,7 @@ test('an identity provider leads into the app, and back to the same place after 
 test('whoever the browser brings finds nothing open of the account before', async ({ app, context, site }) => {
     await logInAs(app, site);
     site.control.setPublicConfig('typeoflogin', LoginType.browser);
-    const entry = `quenlarkapp://link=${site.url}/blog/index.php?entryid=2`;
-    await app.evaluate((url) => window.handleOpenURL!(url), entry);
+    await launch(app, `${site.url}/blog/index.php?entryid=2`);
     await app.locator('core-comments').first().getByRole('button', { name: 'Comments: 2' }).click();
     const write = app.getByRole('button', { name: 'Add a comment' });
     await write.click();

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, launch, logInAs, openTab, test } from './support.ts';
 
 /** The uppermost page of a kind: the one below it may still be fading. */
 const page = (app: Page, name: string) => app.locator(`page-addon-messages-${name}:not(.ion-page-hidden)`).last();
@@ -84,7 +84,7 @@ test('a list that was read shows on a silent site, although news are in one that
 
 test('profiles offer to write, to add a contact and to block', async ({ app, site }) => {
     await logInAs(app, site);
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/user/profile.php?id=14`);
+    await launch(app, `${site.url}/user/profile.php?id=14`);
     const profile = app.locator('page-core-user-profile:not(.ion-page-hidden)');
     const entry = (name: string) => profile.locator('ion-item').filter({ hasText: name });
 

@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { type DemoAccount, dialog, expect, goOffline, logInAs, test, useDemoSite } from './support.ts';
+import { type DemoAccount, dialog, expect, goOffline, launch, logInAs, test, useDemoSite } from './support.ts';
 
 const STUDENT = 2;
 const TEACHER = 3;
@@ -9,7 +9,7 @@ const TEACHER = 3;
 /** Opens the app in a browser of its own, or in the given one, on the conversation with somebody. */
 async function talkTo(app: Page, site: RunningDemoSite, account: DemoAccount, userId: number) {
     await logInAs(app, site, account);
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/message/index.php?id=${userId}`);
+    await launch(app, `${site.url}/message/index.php?id=${userId}`);
     const page = app.locator('page-addon-messages-discussion');
     const bubbles = page.locator('addon-messages-message');
     await expect(bubbles.first()).toBeVisible();

@@ -1,7 +1,7 @@
-import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, launch, logInAs, screen, test } from './support.ts';
 
 test('people of a course are found, and known again without a network; tags lead to what carries them', async ({ app, site }) => {
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await logInAs(app, site, 'collector');
 
     // One of 5,000.
@@ -32,7 +32,7 @@ test('people of a course are found, and known again without a network; tags lead
 
 test('a look at somebody outside of a course changes nothing of their profile in it', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/user/view.php?id=5&course=2`);
+    await launch(app, `${site.url}/user/view.php?id=5&course=2`);
     const profile = app.locator('page-core-user-profile:not(.ion-page-hidden)');
     const notes = profile.getByText('Notes', { exact: true });
     await expect(notes).toBeVisible();

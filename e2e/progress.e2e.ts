@@ -1,9 +1,9 @@
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, launch, logInAs, openTab, screen, test } from './support.ts';
 
 const SHORE = 'Life on the shore';
 
 test('learners see how they are doing, with and without a network', async ({ app, site }) => {
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     const isLoaded = (picture: HTMLImageElement) => picture.complete && picture.naturalWidth > 0;
     await logInAs(app, site);
 
@@ -55,7 +55,7 @@ test('learners see how they are doing, with and without a network', async ({ app
 test('teachers see how a learner is doing, beside each other on a wide screen', async ({ app, site }) => {
     await app.setViewportSize({ width: 1280, height: 800 });
     await logInAs(app, site, 'teacher');
-    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const open = (path: string) => launch(app, site.url + path);
     await open('/user/view.php?id=2&course=2');
     const profile = app.locator('page-core-user-profile');
     await profile.getByText('Course completion').click();

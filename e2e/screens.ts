@@ -2,7 +2,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import type { DemoAccount } from './support.ts';
+import { type DemoAccount, launch } from './support.ts';
 
 type Sight = string | RegExp | ((app: Page) => Locator);
 type Step = [tap: string | RegExp, sight: Sight, find?: (app: Page) => Locator];
@@ -362,7 +362,7 @@ async function open(app: Page, site: RunningDemoSite, { link, menu, activity }: 
         await app.getByRole('tablist', { name: 'Main menu' }).getByRole('tab', { name: menu }).click();
     } else {
         const address = link ? site.url + link : site.control.findAddress(activity!);
-        await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
+        await launch(app, address);
     }
 }
 

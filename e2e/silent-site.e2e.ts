@@ -1,4 +1,4 @@
-import { courseButton, dialog, expect, followLink, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { courseButton, dialog, expect, followLink, launch, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
 const timeout = 20_000;
@@ -82,7 +82,7 @@ test('a link finds what was only opened from its course, and people need not wai
     site.control.fail('silence');
     await followLink(app, site.control.findAddress('What did you find?'), discussion);
 
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress('A book')}`);
+    await launch(app, site.control.findAddress('A book'));
     await expect(dialog(app)).toContainText('The site does not answer', { timeout });
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await expect(app.locator('ion-alert, ion-loading')).toHaveCount(0);

@@ -179,6 +179,10 @@ export async function typePassword(app: Page, password = demoPassword): Promise<
     await app.getByRole('button', { name: 'Log in', exact: true }).click();
 }
 
+/** Hands a link of the site to the app, as the system does. */
+export const launch = (app: Page, address: string): Promise<void> =>
+    app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
+
 let followed = 0;
 
 /** Follows a link of the site, as one in a mail, and waits for what it leads to. */
@@ -187,7 +191,7 @@ export async function followLink(app: Page, address: string, target: Locator): P
     await app.waitForFunction(() => 'handleOpenURL' in window);
     // Systems hand on one tap more than once, so the app takes the same link for one within three seconds.
     const link = address.includes('#') ? address : `${address}#again${followed++}`;
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${link}`);
+    await launch(app, link);
     // From within a tab, the app asks first.
     const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
     await expect(target.or(leave)).toBeVisible();
