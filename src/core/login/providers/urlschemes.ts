@@ -366,7 +366,7 @@ export class CoreCustomURLSchemesProvider {
     }
 
     private toLink(redirect: string, siteUrl: string): string {
-        return this.urlUtils.isAbsoluteURL(redirect) ? redirect : `${siteUrl}/${redirect.replace(/^\//, '')}`;
+        return this.urlUtils.isAbsoluteURL(redirect) ? redirect : this.textUtils.concatenatePaths(siteUrl, redirect);
     }
 
     /** Takes the user name off an address such as "student@https://school.example". */

@@ -52,7 +52,9 @@ export class AddonModAssignSubmissionRows {
             assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
         ]);
         const blindIds = listed.filter(hasBlindId).map(({ submitid }) => submitid!);
-        await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
+        if (blindIds.length) {
+            await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
+        }
         const waiting = await this.helper.getWaitingGrades(assign.id, siteId);
         const all = await inParts(listed, async (row) =>
             row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, grades, siteId)) } : row,
