@@ -43,6 +43,8 @@ export const test = base.extend<Fixtures>({
         expect(findLeaks()).toEqual([]);
         expect(violations).toEqual([]);
         expect([...rawNames]).toEqual([]);
+        // An answer that a flow still fetches to change it would fail it when its site goes.
+        await context.unrouteAll({ behavior: 'ignoreErrors' });
         await site.close();
     },
     app: async ({ page, site: _site }, use) => {
