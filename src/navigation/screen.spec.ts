@@ -1,6 +1,7 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestOverlays } from '@testing/overlays';
@@ -44,6 +45,36 @@ describe('CoreScreen', () => {
         await Promise.resolve();
         expect(heard).toEqual(['early']);
         expect(overlays.alerts).toHaveLength(1);
+    });
+
+    it('ends what it holds once, and neither begins nor goes on with anything when it is gone', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const fixture = TestBed.createComponent(ScreenComponent);
+        const { screen } = fixture.componentInstance;
+        const log: string[] = [];
+        const begin = (name: string) => () => {
+            log.push(`begin ${name}`);
+
+            return { name, end: () => log.push(`end ${name}`) };
+        };
+        const early = screen.hold(begin('early'));
+        early.end();
+        early.end();
+        expect(screen.hold(begin('kept')).name).toBe('kept');
+        expect(await screen.ask(() => 'answer')).toBe('answer');
+        await expect(screen.ask(() => Promise.reject(new Error('refused')))).rejects.toThrow('refused');
+
+        const answers = [Promise.withResolvers<string>(), Promise.withResolvers<string>()];
+        const asked = answers.map(({ promise }) => screen.ask(() => promise));
+        fixture.destroy();
+        early.end();
+        answers[0].resolve('late');
+        answers[1].reject(new Error('late'));
+        for (const answer of [...asked, screen.ask(begin('asked late'))]) {
+            await expect(answer).rejects.toBeInstanceOf(CoreCanceledError);
+        }
+        expect(() => screen.hold(begin('late'))).toThrow(CoreCanceledError);
+        expect(log).toEqual(['begin early', 'end early', 'begin kept', 'end kept']);
     });
 
     it('tells nobody on another screen that it could not be read anew', () => {

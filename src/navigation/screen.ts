@@ -1,6 +1,7 @@
 import { DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import type { CoreErrorRecord } from '@classes/error';
 import { CoreEventLateAnswerData, CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 import { CoreSiteReader } from '@providers/site/reader';
@@ -21,9 +22,14 @@ const refusals = new Map<string, { mayPass: boolean }>();
 
 export const findRefusal = (message: string): { mayPass: boolean } | undefined => refusals.get(message);
 
+/** What somebody began, and has to end: a lock, a clock, work that is held back. */
+export interface CoreHeld {
+    end(): void;
+}
+
 /**
- * The life of a page or component: what it listens to ends with it, and nobody is told any more what failed for it once it is gone.
- * To be made in a field: `private readonly screen = new CoreScreen()`.
+ * The life of a page or component: what it listens to and holds ends with it, and nobody is told any more what failed for it once it
+ * is gone. To be made in a field: `private readonly screen = new CoreScreen()`.
  */
 export class CoreScreen {
     protected readonly domUtils = inject(CoreDomUtilsProvider);
@@ -33,6 +39,31 @@ export class CoreScreen {
 
     get isGone(): boolean {
         return this.destroyRef.destroyed;
+    }
+
+    /**
+     * Begins what has to end with the screen at the latest: `this.editing = this.screen.hold(() => this.sync.startEditing(id))`. For a
+     * screen that is gone it doesn't begin: this fails with a `CoreCanceledError`, so that nothing after it runs either.
+     */
+    hold<Held extends CoreHeld>(begin: () => Held): Held {
+        this.stopIfGone();
+        const held = begin();
+        const end = held.end.bind(held);
+
+        return Object.assign(held, { end: this.atEnd(end) });
+    }
+
+    /**
+     * Does a step that nobody needs once the screen is gone, and after which others follow: `await this.screen.ask(() => this.open())`.
+     * Where people have left before it, or meanwhile, this fails with a `CoreCanceledError`, whatever came of the step.
+     */
+    async ask<T>(step: () => T | Promise<T>): Promise<T> {
+        this.stopIfGone();
+        try {
+            return await step();
+        } finally {
+            this.stopIfGone();
+        }
     }
 
     /** Listens to an event of the app; with a site id, only to that account's. */
@@ -79,19 +110,30 @@ export class CoreScreen {
         return this.host?.closest('.ion-page');
     }
 
-    /** Gives the operation that does it earlier. */
+    private stopIfGone(): void {
+        if (this.isGone) {
+            throw new CoreCanceledError();
+        }
+    }
+
+    /** Does it once. Gives the operation that does it earlier. */
     private atEnd(end: () => void): () => void {
         if (this.isGone) {
             end();
 
             return () => undefined;
         }
-        const forget = this.destroyRef.onDestroy(end);
-
-        return () => {
-            forget();
-            end();
+        let isOver = false;
+        const endOnce = (): void => {
+            if (!isOver) {
+                isOver = true;
+                forget();
+                end();
+            }
         };
+        const forget = this.destroyRef.onDestroy(endOnce);
+
+        return endOnce;
     }
 }
 
