@@ -17,6 +17,8 @@ import { AddonModChoiceSyncProvider } from './providers/choice-sync';
 const BEACH = 'Which beach shall we clean?';
 /** Takes one answer, for good. */
 const MEETING = 'When shall we meet?';
+/** Takes several answers. */
+const SHOES = 'A choice';
 
 describe('Choices', () => {
     const tests = useActivities(AddonModChoiceModule);
@@ -202,8 +204,7 @@ describe('Choices', () => {
     });
 
     it('add what was picked to what was picked elsewhere meanwhile, where there can be several answers', async () => {
-        const name = 'A choice';
-        const { instance, id } = await tests.getModule(name);
+        const { instance, id } = await tests.getModule(SHOES);
         tests.site.control.changeModule(id, { settings: { allowupdate: true } });
         const act = (...places: number[]) =>
             tests.site.control.act('student', 'mod_choice_submit_choice_response', {
@@ -211,14 +212,47 @@ describe('Choices', () => {
                 responses: places.map((place) => Number(instance) * 100 + place),
             });
         await act(1, 2);
-        const { element, screen } = await open(name);
+        const { element, screen } = await open(SHOES);
         pick(element, 'Boots');
         pick(element, 'Bare feet');
         await act(1, 2, 4);
         press(element, 'Save');
         await vi.waitUntil(() => screen.isSending());
         await vi.waitUntil(() => !screen.isSending());
-        expect(await getAnswer(name)).toEqual(['Sandals', 'Bare feet', 'Nothing of this']);
+        expect(await getAnswer(SHOES)).toEqual(['Sandals', 'Bare feet', 'Nothing of this']);
+    });
+
+    it.each([
+        ['all were taken back', true],
+        ['others were picked, which arrived although the reply was lost', false],
+    ])('send what was picked last where there can be several answers and %s before', async (_what, isTakenBack) => {
+        const { instance, id } = await tests.getModule(SHOES);
+        tests.site.control.changeModule(id, { settings: { allowupdate: true } });
+        const choiceid = Number(instance);
+        await tests.site.control.act('student', 'mod_choice_submit_choice_response', {
+            choiceid,
+            responses: [choiceid * 100 + 1, choiceid * 100 + 2],
+        });
+        const { element, screen } = await open(SHOES);
+        if (isTakenBack) {
+            setOnline(false);
+            press(element, 'Remove');
+            await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        } else {
+            tests.site.control.fail('truncated', 'mod_choice_submit_choice_response', 1);
+            ['Boots', 'Sandals', 'Bare feet'].forEach((text) => pick(element, text));
+            press(element, 'Save');
+        }
+        await vi.waitUntil(() => screen.hasOffline());
+        await vi.waitUntil(() => !screen.isSending());
+        setOnline(false);
+        getPicked(element).forEach((text) => pick(element, text));
+        pick(element, 'Nothing');
+        press(element, 'Save');
+        await vi.waitUntil(async () => (await getWaiting())[0]?.responses.includes(choiceid * 100 + 4));
+        setOnline(true);
+        await syncNow();
+        expect(await getAnswer(SHOES)).toEqual(['Nothing of this']);
     });
 
     it('keep what was picked but not saved through a refresh and a synchronisation', async () => {

@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreOutboxSending } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { enterResponse, enterVote } from '../classes/own-vote';
@@ -26,7 +27,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         table: inject(AddonModChoiceOfflineProvider).responses,
         getItemId: ({ choiceid, userid }) => this.getSyncId(choiceid, userid),
         getActivityId: ({ choiceid }) => choiceid,
-        send: (response, { siteId }) => this.send(response, siteId),
+        send: (response, sending) => this.send(response, sending),
         hasArrived: (response, siteId) => this.hasArrived(response, siteId),
         updateStored: async ({ choiceid, ...response }, stored) => {
             const voter = await this.choices.getVoter(stored.siteId);
@@ -63,10 +64,14 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Gives the answers that the site has then, unless some were taken back. */
-    private async send(response: AddonModChoiceOfflineResponse, siteId: string): Promise<number[] | undefined> {
+    private async send(
+        response: AddonModChoiceOfflineResponse,
+        { siteId, wasTaken }: CoreOutboxSending<AddonModChoiceOfflineResponse>,
+    ): Promise<number[] | undefined> {
         const { choiceid, responses, deleting, shown } = response;
         if (!deleting) {
-            const current = shown && (await this.getChosen(choiceid, siteId));
+            // What an earlier version brought there was not shown, but is the user's own, and may have been taken back since.
+            const current = shown && !wasTaken && (await this.getChosen(choiceid, siteId));
             const all = current ? mergeAnswers(current, response) : responses;
             await (all.length
                 ? this.choices.submitResponseOnline(choiceid, all, siteId)

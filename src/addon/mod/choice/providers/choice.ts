@@ -148,7 +148,8 @@ export class AddonModChoiceProvider {
         shown?: number[],
     ): Promise<boolean> {
         const earlier = await this.offline.getResponse(choiceId, siteId).catch(() => undefined);
-        const known = earlier && !earlier.deleting ? (earlier.shown ?? undefined) : shown;
+        // Whoever has taken all back chooses anew, whatever the site still has.
+        const known = earlier ? (earlier.shown ?? undefined) : shown;
         const row = await this.offline.createResponse(choiceId, name, courseId, responses, false, siteId, undefined, known);
 
         return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
