@@ -271,13 +271,15 @@ export class Control {
         }
     }
 
-    /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. */
-    addFile(activity: string, path: string, content = 'a file'): void {
+    /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. Gives its address. */
+    addFile(activity: string, path: string, content = 'a file'): string {
         const { id } = this.site.state.moduleCalled(activity);
         const parts = path.split('/');
         const filename = parts.pop()!;
         const area = `${context.module(id)}/${parts.join('/')}`;
         this.site.state.addFile({ area, filepath: '/', filename, content: Buffer.from(content), mimetype: 'image/png' });
+
+        return `${this.site.url}/webservice/pluginfile.php/${area}/${filename}`;
     }
 
     /** Has somebody upload files in a browser, by their folders and names: `{ '/drafts/essay.txt': 'One' }`. Gives the draft area. */

@@ -178,11 +178,9 @@ export class CoreFileHelperProvider {
     /**
      * The local address of whatever is stored of a file, for when the site cannot be reached. Says how old it is if the site has a newer
      * one.
-     *
-     * @param others Addresses of files that stand beside it.
      */
-    async findCopy(request: Omit<CoreFilepoolRequest, 'onProgress'>, others?: string[]): Promise<string | undefined> {
-        const copy = await this.filepool.findCopy(request, others).catch(() => undefined);
+    async findCopy(request: Omit<CoreFilepoolRequest, 'onProgress'>): Promise<string | undefined> {
+        const copy = await this.filepool.findCopy(request).catch(() => undefined);
         if (copy?.isOld) {
             const date = this.time.userDate(copy.storedAt, 'core.strftimedatetime');
             this.dom.showToast(this.translate.instant('core.olderthansite', { $a: date }), false, AGE_TIME);

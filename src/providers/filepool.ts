@@ -155,13 +155,9 @@ export class CoreFilepoolProvider {
         return this.files.getInternalUrlByUrl(this.account(siteId), fileUrl);
     }
 
-    /**
-     * The stored copy of a file, however old. Where its name has changed on the site, that of the file that stood in its place.
-     *
-     * @param others Addresses of files that stand beside it.
-     */
-    findCopy(request: FileRequest, others?: string[]): Promise<CoreFilepoolCopy | undefined> {
-        return this.files.findCopy(this.complete(request), others);
+    /** The stored copy of this very file, however old. */
+    findCopy(request: FileRequest): Promise<CoreFilepoolCopy | undefined> {
+        return this.files.findCopy(this.complete(request));
     }
 
     /** The path that the file has, or would get, in the pool. */

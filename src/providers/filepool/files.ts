@@ -10,7 +10,6 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 import { sum } from '@singletons/array';
@@ -54,7 +53,6 @@ export class CoreFilepoolFiles {
     private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
 
@@ -159,46 +157,20 @@ export class CoreFilepoolFiles {
         return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
     }
 
-    /** The stored copy of a file, however old, or of the one that it has taken the place of under another name. */
-    async findCopy(request: CoreFilepoolRequest, others: string[] = []): Promise<CoreFilepoolCopy | undefined> {
-        const { siteId, component, componentId } = request;
-        const { url, fileId, revision, timemodified } = await this.find(request);
-        const stored = await this.store.findFile(siteId, fileId);
-        const entry = stored ?? (component ? await this.findPredecessor(siteId, url, component, componentId, others) : undefined);
-        if (!entry) {
-            return undefined;
-        }
-        const path = await this.getInternalUrl(entry).catch(() => undefined);
+    /** The stored copy of this very file, however old. */
+    async findCopy(request: CoreFilepoolRequest): Promise<CoreFilepoolCopy | undefined> {
+        const { fileId, revision, timemodified } = await this.find(request);
+        const stored = await this.store.findFile(request.siteId, fileId);
+        const url = stored && (await this.getInternalUrl(stored).catch(() => undefined));
 
-        if (!path) {
-            return undefined;
-        }
         // A mere suspicion is nothing to tell.
-        const isOld = !stored || this.store.isFileOutdated({ ...entry, stale: 0 }, revision, timemodified);
-
-        return { url: path, storedAt: entry.downloadTime, isOld };
-    }
-
-    private async findPredecessor(
-        siteId: string,
-        url: string,
-        component: string,
-        componentId: CoreFilepoolComponentId | undefined,
-        others: string[],
-    ): Promise<CoreFilepoolFileEntry | undefined> {
-        const getArea = (address: string) => this.identity.getPluginFileArgs(address)?.slice(0, 3).join('/');
-        const area = getArea(url);
-        const extension = this.mimetypes.guessExtensionFromUrl(url);
-        const taken = new Set(others.map((other) => this.identity.getFileIdByUrl(other)));
-        const entries = area ? await this.store.getFilesByComponent(siteId, component, componentId) : [];
-
-        return entries
-            .filter((entry) => !taken.has(entry.fileId) && getArea(entry.url) === area)
-            .sort(
-                (one, other) =>
-                    Number(other.extension === extension) - Number(one.extension === extension) ||
-                    other.downloadTime - one.downloadTime,
-            )[0];
+        return url
+            ? {
+                  url,
+                  storedAt: stored.downloadTime,
+                  isOld: this.store.isFileOutdated({ ...stored, stale: 0 }, revision, timemodified),
+              }
+            : undefined;
     }
 
     async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {

@@ -7,6 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -49,6 +50,7 @@ export class CoreCourseMainFiles {
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly fileProvider = inject(CoreFileProvider);
+    private readonly identity = inject(CoreFilepoolIdentity);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
@@ -155,17 +157,39 @@ export class CoreCourseMainFiles {
 
     /** What is stored of the main file, however old. */
     private async getCopy(
-        { component, componentId, files, siteId }: ModuleFiles,
+        moduleFiles: ModuleFiles,
         error: unknown = new CoreError(this.translate.instant('core.networkerrormsg')),
     ): Promise<string> {
-        const [url, ...others] = files.map((file) => this.fileHelper.getFileUrl(file));
+        const { component, componentId, files, siteId } = moduleFiles;
+        const url = this.fileHelper.getFileUrl(files[0]);
         const request = { siteId, url, component, componentId, timemodified: files[0].timemodified };
-        const path = await this.fileHelper.findCopy(request, others.filter(Boolean));
+        let path = await this.fileHelper.findCopy(request);
+        if (!path) {
+            const formerUrl = await this.findFormerUrl(moduleFiles);
+            const revision = this.filepool.getRevisionFromUrl(url);
+            path = formerUrl && (await this.fileHelper.findCopy({ ...request, url: formerUrl, revision }));
+        }
         if (!path) {
             throw error;
         }
 
         return path;
+    }
+
+    /**
+     * The address that the main file had when it was downloaded, if it got another name since. That is certain only where the site lists
+     * one file as all that the activity has, and one that it lists no more is all that was stored of its contents.
+     */
+    private async findFormerUrl({ module, component, componentId, files, siteId }: ModuleFiles): Promise<string | undefined> {
+        const [url, ...others] = (module.contents ?? []).map((file) => this.fileHelper.getFileUrl(file));
+        const area = this.identity.getPluginFileArgs(url ?? '')?.slice(0, 3);
+        if (others.length || url !== this.fileHelper.getFileUrl(files[0]) || area?.[2] !== 'content') {
+            return undefined;
+        }
+        const stored = await this.filepool.getFilesByComponent(siteId, component, componentId);
+        const former = stored.filter((file) => this.identity.getPluginFileArgs(file.url)?.slice(0, 3).join() === area.join());
+
+        return former.length === 1 ? former[0].url : undefined;
     }
 
     /** Gives the address to open. */

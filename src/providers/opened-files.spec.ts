@@ -1,0 +1,61 @@
+import { TestBed } from '@angular/core/testing';
+
+import { DeviceFileTransferError } from '@device/file-transfer';
+import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
+
+import { CoreFileProvider } from './file';
+import { CoreFileHelperProvider } from './file-helper';
+import { CoreUtilsProvider } from './utils/utils';
+import { CoreWSProvider } from './ws';
+
+const ASSIGNMENT = 'A letter to the harbour master';
+
+describe('The file that somebody taps', () => {
+    const tests = useActivities();
+    let opened: string[];
+
+    /** Opens an essay as the list of what a student has handed in does, and gives its text, or nothing if it does not open. */
+    const open = async (fileurl: string, timemodified = 1): Promise<string | undefined> => {
+        const filename = fileurl.split('/').at(-1);
+        const id = tests.site.control.findModule(ASSIGNMENT);
+        await TestBed.inject(CoreFileHelperProvider)
+            .downloadAndOpenFile({ fileurl, filename, filesize: 10, timemodified }, 'bvaModAssign', id)
+            .catch(() => undefined);
+        const path = opened.pop();
+
+        return path && (await TestBed.inject(CoreFileProvider).readFile(path));
+    };
+    const handIn = (student: number, filename: string) =>
+        tests.site.control.addFile(
+            ASSIGNMENT,
+            `assignsubmission_file/submission_files/${student}/${filename}`,
+            `By student ${student}`,
+        );
+
+    beforeEach(() => {
+        opened = [];
+        const utils = TestBed.inject(CoreUtilsProvider);
+        vi.spyOn(utils, 'openFile').mockImplementation(async (path) => void opened.push(path));
+        vi.spyOn(utils, 'openOnlineFile').mockRejectedValue(new Error('No app for it'));
+    });
+
+    const failures = ['error500', 'error403', 'error200', 'cut', 'html', 'time-out', 'no network'] as const;
+    it.each(failures)("is never another student's, whatever comes of its download: %s", async (failure) => {
+        const { control } = tests.site;
+        const [first, second] = [handIn(1, 'essay.pdf'), handIn(2, 'essay.pdf')];
+        expect(await open(first)).toBe('By student 1');
+
+        if (failure === 'no network') {
+            setOnline(false);
+        } else if (failure === 'time-out') {
+            const stalled = new DeviceFileTransferError(DeviceFileTransferError.CONNECTION_ERR, '', '');
+            vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue(stalled);
+        } else {
+            control.fail(failure, 'essay.pdf');
+        }
+        expect(await open(second)).toBeUndefined();
+        // An older copy of the very same file is better than nothing.
+        expect(await open(first, Date.now())).toBe('By student 1');
+    });
+});
