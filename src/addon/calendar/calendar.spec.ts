@@ -194,6 +194,112 @@ describe('Calendar', () => {
         expect((await sync.syncEvents(siteId)).warnings).toEqual([expect.stringContaining('My swim')]);
     });
 
+    describe('takes to a series', () => {
+        const weeks = [0, 1, 2].map((week) => day.add(week, 'week').startOf('minute'));
+        const change = async ({ id }: AddonCalendarEvent, fields: Partial<AddonCalendarEventForm['group']['value']>) => {
+            const form = TestBed.runInInjectionContext(() => new AddonCalendarEventForm());
+            const event = await calendar.getEvent(id, { siteId, filter: false });
+            form.fillWithEvent(event, TestBed.inject(AddonCalendarHelperProvider).getTexts(event), 'user');
+            form.group.patchValue(fields);
+
+            return sync.submitEvent(id, form.getData(), siteId);
+        };
+        /** Hours after the time at which each event was to be, and what else the site says of it. */
+        const readSeries = async () => {
+            const days = weeks.map((when) =>
+                site.control.act('student', 'core_calendar_get_calendar_day_view', {
+                    year: when.year(),
+                    month: when.month() + 1,
+                    day: when.date(),
+                }),
+            );
+            const found = ((await Promise.all(days)) as { events: AddonCalendarEvent[] }[]).map(({ events }) =>
+                events.filter(({ name }) => name.startsWith('My ')),
+            );
+
+            return found.map((events, week) =>
+                events.map(({ name, location, timestart }) =>
+                    [name, location, (timestart - weeks[week].unix()) / 3600].join(' '),
+                ),
+            );
+        };
+        const addSeries = async () => {
+            await sync.submitEvent(undefined, eventOn(weeks[0], 'My lesson', { repeats: 3 }), siteId);
+            const events = (await Promise.all(weeks.map((week) => getDay(week)))).flat();
+            const series = events.filter(({ name }) => name === 'My lesson');
+            await Promise.all(series.map(({ id }) => calendar.getEvent(id, { siteId, filter: false })));
+            await TestBed.inject(AddonCalendarRemindersProvider).followEvents(series, siteId);
+
+            return series;
+        };
+        const toInput = (time: dayjs.Dayjs) => time.format('YYYY-MM-DDTHH:mm');
+
+        it.each(['', 'cut'])('what was changed of it in order, each with what came of the one before %s', async (failure) => {
+            const [first, second, third] = await addSeries();
+            setOnline(false);
+            await change(first, { timestart: toInput(weeks[0].add(1, 'hour')) });
+            await change(second, { timestart: toInput(weeks[1].add(4, 'hour')), repeateditall: false });
+            await change(third, { location: 'Pier', repeateditall: false });
+            setOnline(true);
+            if (failure) {
+                const send = calendar.submitEventOnline.bind(calendar);
+                let isFirst = true;
+                vi.spyOn(calendar, 'submitEventOnline').mockImplementation(async (id, ...others) => {
+                    if (id !== first.id && isFirst) {
+                        isFirst = false;
+                        throw new Error('The line broke off.');
+                    }
+
+                    return send(id, ...others);
+                });
+                await expect(sync.syncEvents(siteId)).rejects.toThrow('broke off');
+            }
+            expect((await sync.syncEvents(siteId)).warnings).toEqual([]);
+            expect(await readSeries()).toEqual([['My lesson  1'], ['My lesson  4'], ['My lesson Pier 1']]);
+        });
+
+        it('a change for all though the date on which it was made is deleted then', async () => {
+            const [first] = await addSeries();
+            setOnline(false);
+            await change(first, { timestart: toInput(weeks[0].add(1, 'hour')) });
+            await sync.deleteEvent(first, false, siteId);
+            setOnline(true);
+            expect((await sync.syncEvents(siteId)).warnings).toEqual([]);
+            expect(await readSeries()).toEqual([[], ['My lesson  1'], ['My lesson  1']]);
+            setOnline(false);
+            const known = await Promise.all(weeks.map((week) => getDay(week)));
+            const shown = known.map((events) => events.filter(({ name }) => name === 'My lesson'));
+            expect(shown.map(([event]) => event?.timestart)).toEqual([
+                undefined,
+                ...weeks.slice(1).map((week) => week.add(1, 'hour').unix()),
+            ]);
+        });
+
+        it.each([
+            [3, [['My exam  0'], ['My exam  0'], ['My exam  0']]],
+            [2, [['My exam  0'], ['My exam  0'], []]],
+            [undefined, [['My exam  0'], [], []]],
+        ])('a correction that was made before its arrival was known, for %s weeks', async (repeats, expected) => {
+            site.control.fail('truncated', 'core_calendar_submit_create_update_form', 1);
+            await sync.submitEvent(undefined, eventOn(weeks[0], 'My lesson', { repeats: 3 }), siteId);
+            const [{ id }] = await TestBed.inject(AddonCalendarOfflineProvider).events.getAll({}, siteId);
+            await sync.submitEvent(id, eventOn(weeks[0], 'My exam', { repeats }), siteId);
+            expect(await readSeries()).toEqual(expected);
+        });
+
+        it('a second change though the first was still on its way', async () => {
+            const [first] = await addSeries();
+            site.control.slow(500, 'core_calendar_submit_create_update_form');
+            const changes = [change(first, { location: 'Pier' })];
+            await vi.waitFor(async () =>
+                expect(await TestBed.inject(AddonCalendarOfflineProvider).hasOfflineData(siteId)).toBe(true),
+            );
+            changes.push(change(first, { location: 'Harbour' }));
+            expect(await Promise.all(changes)).toEqual([true, true]);
+            expect(await readSeries()).toEqual(weeks.map(() => ['My lesson Harbour 0']));
+        });
+    });
+
     it('deletes a whole series, with its reminders and what was changed of it before', async () => {
         const reminders = TestBed.inject(AddonCalendarRemindersProvider);
         const offline = TestBed.inject(AddonCalendarOfflineProvider);

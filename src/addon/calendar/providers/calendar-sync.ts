@@ -5,7 +5,7 @@ import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
-import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreSyncBaseProvider, CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { findChanges } from '@providers/utils/changes';
 import { restoreKnownUrls } from '@providers/utils/site-text';
@@ -60,8 +60,14 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         ...this.common,
         table: this.offline.events,
         getPlaceId: ({ id }) => Math.max(id, 0),
-        send: (row, { fresh, wasTaken }) => this.sendEvent(row, Math.max(row.id, 0), fresh, wasTaken),
-        amend: (row, { id }, { fresh }) => this.sendEvent(row, id, fresh),
+        send: async (row, { fresh, wasTaken, uploadOnce }) => {
+            // Noted, since the line may break off between the two.
+            const isOwn = await uploadOnce('series', () => this.sendEarlier(row, fresh.siteId));
+
+            return this.sendEvent(row, Math.max(row.id, 0), fresh, wasTaken || isOwn);
+        },
+        amend: (row, earlier, { fresh }) =>
+            row.id > 0 ? this.sendEvent(row, row.id, fresh, true) : this.amendNewEvent(row, earlier, fresh),
         findOnSite: (row, options) => this.findEvents(row, options),
         hasArrived: (row, siteId) => this.isChanged(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
@@ -77,11 +83,16 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private readonly deletions = this.createOutbox<AddonCalendarOfflineDeletedEvent>({
         ...this.common,
         table: this.offline.deletions,
-        send: (row, { siteId }) =>
-            this.deleteUnlessGone(
+        send: async (row, { siteId }) => {
+            if (!row.repeat) {
+                // The others of its series are still to be changed with it.
+                await this.sendFirst(await this.offline.events.getAll({ id: row.id, repeateditall: 1 }, siteId), siteId);
+            }
+            await this.deleteUnlessGone(
                 () => this.calendar.deleteEventOnline(row.id, row.repeat === 1, siteId),
                 () => this.isDeleted(row, siteId),
-            ),
+            );
+        },
         hasArrived: (row, siteId) => this.isDeleted(row, siteId),
         updateStored: (row, stored) => this.enterDeletion(row, stored),
         describe: ({ name }) => ({ name }),
@@ -200,6 +211,47 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
     private announce(siteId: string): void {
         this.eventBus.trigger(AddonCalendarProvider.CHANGED_EVENT, {}, siteId);
+    }
+
+    /**
+     * Sends what was changed of a series before a row, so that this one begins with what came of it. Gives whether that may have changed
+     * the same event.
+     */
+    private async sendEarlier({ repeatid, timecreated }: AddonCalendarOfflineEvent, siteId: string): Promise<boolean> {
+        const series = repeatid ? await this.offline.events.getAll({ repeatid }, siteId) : [];
+        const earlier = series.filter((other) => other.timecreated < timecreated);
+        await this.sendFirst(earlier, siteId);
+
+        return earlier.some(({ repeateditall }) => repeateditall);
+    }
+
+    /** Sends changes on which others wait. Fails if any of them has to go on waiting. */
+    private async sendFirst(rows: AddonCalendarOfflineEvent[], siteId: string): Promise<void> {
+        const { failures, blocked } = await this.events.sendRows(rows, siteId);
+        if (failures.length || blocked.length) {
+            throw (
+                failures[0] ??
+                new CoreSyncBlockedError(this.translate.instant('core.errorsyncblocked', { $a: this.common.getLabel() }))
+            );
+        }
+    }
+
+    /** Makes what was written later of an event, or of a whole series, that has just come to the site. */
+    private async amendNewEvent(
+        row: AddonCalendarOfflineEvent,
+        { id, repeatid, eventcount }: AddonCalendarEvent,
+        fresh: AddonCalendarReadOptions & { siteId: string },
+    ): Promise<AddonCalendarEvent> {
+        if ((row.repeats ?? 1) === (eventcount ?? 1)) {
+            return this.sendEvent({ ...row, repeatid: repeatid ?? null, repeateditall: 1 }, id, fresh);
+        }
+        // Sites make no series longer or shorter.
+        await this.deleteUnlessGone(
+            () => this.calendar.deleteEventOnline(id, !!repeatid, fresh.siteId),
+            () => this.isGone(id, fresh.siteId),
+        );
+
+        return this.sendEvent(row, 0, fresh);
     }
 
     private async sendEvent(
@@ -374,20 +426,34 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     }
 
     private async enterEvent(row: AddonCalendarOfflineEvent, stored: CoreOutboxStoredAnswers<AddonCalendarEvent>): Promise<void> {
-        const { siteId } = stored;
-        const after = stored.answer;
-        if (!after) {
+        const { siteId, answer } = stored;
+        if (!answer) {
             return;
         }
-        const before = await this.localEvents.find(after.id, siteId);
-        await this.storedEvents.enter({ id: after.id, before, after }, stored);
-        stored.change<{ event?: AddonCalendarEvent }>(this.calendar.getEventCacheKey(after.id, false), (answer) => {
-            if (answer.event) {
-                const texts = this.offline.getTexts(row, this.helper.getTexts(answer.event));
-                answer.event = { ...after, ...texts, name: this.textUtils.escapeHTML(texts.name) };
-            }
-        });
-        await this.reminders.followEvents([after], siteId);
+        const before = await this.localEvents.find(answer.id, siteId);
+        const others = row.repeateditall ? (await this.localEvents.findSeries(answer.id, siteId)).slice(1) : [];
+        const shift = answer.timestart - (before ?? answer).timestart;
+        const changes = [
+            { id: answer.id, before, after: answer },
+            ...others.map((other) => {
+                const { id, timestart } = other;
+
+                return { id, before: other, after: { ...answer, id, timestart: timestart + shift } };
+            }),
+        ];
+        for (const change of changes) {
+            await this.storedEvents.enter(change, stored);
+            stored.change<{ event?: AddonCalendarEvent }>(this.calendar.getEventCacheKey(change.id, false), ({ event }) => {
+                if (event) {
+                    const texts = this.offline.getTexts(row, this.helper.getTexts(event));
+                    Object.assign(event, change.after, texts, { name: this.textUtils.escapeHTML(texts.name) });
+                }
+            });
+        }
+        await this.reminders.followEvents(
+            changes.map(({ after }) => after),
+            siteId,
+        );
     }
 
     private async enterDeletion(row: AddonCalendarOfflineDeletedEvent, stored: CoreOutboxStoredAnswers): Promise<void> {
