@@ -12,6 +12,7 @@ import { TestStackModule } from '@testing/stack';
 import { AddonModFeedbackFormElement } from './classes/form-element';
 import { AddonModFeedbackIndexComponent } from './components/index/index';
 import { AddonModFeedbackModule } from './feedback.module';
+import { AddonModFeedbackFormPage } from './pages/form/form';
 import { AddonModFeedbackNonRespondentsPage } from './pages/non-respondents/non-respondents';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './providers/feedback';
 import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
@@ -250,6 +251,52 @@ describe('Questionnaires', () => {
         await syncNow();
         expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/answered this already.*Too late\?/s)]);
     });
+
+    it.each([true, false])(
+        'are not handed in while a question is open that came to an earlier page (all offline: %s)',
+        async (all) => {
+            const module = await tests.getModule(COURSE);
+            const change = (first: object) => {
+                const ask = (name: string) => ({ typ: 'textfield', name, presentation: '30|255' });
+                const items = [
+                    { ...ask('Since when?'), ...first },
+                    ask('Why?'),
+                    { ...ask(''), typ: 'pagebreak' },
+                    ask('And then?'),
+                ];
+                tests.site.control.changeModule(module.id, { settings: { items, isAnonymous: false } });
+            };
+            change({ typ: 'label' });
+            const form = await openForm(COURSE);
+            const end = () => form.send(1, { 'And then?': 'Nothing.' });
+            setOnline(false);
+            await form.send(0, { 'Why?': 'Because.' });
+            if (all) {
+                expect(await end()).toMatchObject({ completed: true });
+            }
+
+            change({ required: true });
+            setOnline(true);
+            if (all) {
+                await syncNow();
+            } else {
+                expect(await end()).toMatchObject({ jumpto: 0, completed: false });
+            }
+            expect([await getWaitingPages(), await getHandedIn(COURSE)]).toEqual([[], []]);
+            expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/did not accept.*Because/s)]);
+            const fixture = TestBed.createComponent(AddonModFeedbackFormPage);
+            Object.entries({ module, courseId: module.course }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            const element = fixture.nativeElement as HTMLElement;
+            await vi.waitUntil(() => element.textContent.includes('Since when?'));
+
+            expect(await form.send(0, { 'Since when?': 'May' })).toMatchObject({ jumpto: 1 });
+            expect(await form.send(1)).toMatchObject({ completed: true });
+            expect(await getHandedIn(COURSE)).toEqual([{ 'Since when?': 'May', 'Why?': 'Because.', 'And then?': 'Nothing.' }]);
+        },
+    );
 
     it('are handed in again though they say the same as last time, and once, whatever becomes of the replies', async () => {
         const module = await tests.getModule(COURSE);

@@ -142,17 +142,40 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         { fresh }: CoreOutboxSending<AddonModFeedbackOfflineResponse>,
     ): Promise<AddonModFeedbackProcessPageReply> {
         const { siteId } = fresh;
-        if (!this.awaited.has(this.getPageKey(row, siteId))) {
-            await this.checkWanted(row, fresh);
-        }
+        const { feedbackid, page, goprevious } = row;
+        const isAwaited = this.awaited.has(this.getPageKey(row, siteId));
+        try {
+            if (!isAwaited) {
+                await this.checkWanted(row, fresh);
+            }
 
-        const reply = await this.sendPage(row, siteId);
-        const { page, goprevious } = row;
-        if (!goprevious && !reply.completed && reply.jumpto === page) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.notaccepted'));
-        }
+            const reply = await this.sendPage(row, siteId);
+            if (!goprevious && !reply.completed && reply.jumpto === page) {
+                if (!isAwaited) {
+                    await this.keepIncomplete(row, siteId);
+                }
+                throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.notaccepted'));
+            }
 
-        return reply;
+            return reply;
+        } catch (error) {
+            if (await this.isRefusalOfWork(error, siteId)) {
+                // The last page would hand all in without this one, and mostly for good.
+                await this.offline.keepPagesFrom(feedbackid, page + 1, siteId);
+            }
+            throw error;
+        }
+    }
+
+    /** Leaves a page to which a question has come on the site as far as it is answered, and has the user begin there next time. */
+    private async keepIncomplete(row: AddonModFeedbackOfflineResponse, siteId: string): Promise<void> {
+        const { feedbackid, page, responses } = row;
+        await this.sendPage({ ...row, goprevious: 1 }, siteId);
+        if (!(await this.offline.drafts.has({ feedbackid, page }, siteId))) {
+            const answers = readFields(await this.feedbacks.getItems(feedbackid, { siteId }), [responses]);
+            const draft = Object.fromEntries([...answers].map(([item, value]) => [item, { value, start: value }]));
+            await this.offline.drafts.putIfRoom({ feedbackid, page, responses: draft }, siteId);
+        }
     }
 
     /** Fails if the site has newer answers, or takes none any more. */

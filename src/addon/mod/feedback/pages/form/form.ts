@@ -294,7 +294,7 @@ export class AddonModFeedbackFormPage implements OnInit {
                 // What is left on pages that are not asked any more would turn up when the user answers again.
                 await this.draft.discard(feedback.id, reply.completed ? undefined : this.currentPage());
             }
-            await this.showReply(feedback, reply);
+            await this.showReply(feedback, reply, goPrevious);
         } catch (error) {
             if (error instanceof AddonModFeedbackCaptchaError) {
                 await this.draft.discard(feedback.id, this.currentPage());
@@ -355,7 +355,11 @@ export class AddonModFeedbackFormPage implements OnInit {
         }
     }
 
-    private async showReply({ id }: AddonModFeedbackWSFeedback, reply: AddonModFeedbackProcessPageReply): Promise<void> {
+    private async showReply(
+        { id }: AddonModFeedbackWSFeedback,
+        reply: AddonModFeedbackProcessPageReply,
+        goPrevious: boolean,
+    ): Promise<void> {
         if (reply.completed) {
             this.submitted = 'overview';
             this.completion.set(reply);
@@ -382,8 +386,13 @@ export class AddonModFeedbackFormPage implements OnInit {
         } else {
             this.submitted = 'overview';
             void this.utils.ignoreErrors(this.feedbacks.invalidateResumePageData(id, this.siteId));
-            await this.fetchFeedbackPageData(id, reply.jumpto);
+            // An earlier page that had waited was not accepted, so nothing is handed in yet.
+            const isSentBack = !goPrevious && reply.jumpto < this.currentPage();
+            await this.fetchFeedbackPageData(id, isSentBack ? await this.findStart(id) : reply.jumpto);
             this.scrollToTop();
+            if (isSentBack) {
+                void this.domUtils.showErrorModal('addon.mod_feedback.notaccepted', true);
+            }
         }
     }
 
