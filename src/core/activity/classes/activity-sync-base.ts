@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 
+import { CoreTurns } from '@classes/turns';
 import type { CoreEventName, CoreEventSiteData } from '@providers/events';
 import type { CoreSiteChange } from '@providers/site/concerned';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
@@ -40,6 +41,7 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     Result extends CoreSyncResult = CoreSyncResult,
 > extends CoreSyncBaseProvider<Result> {
     private readonly begunChanges = inject(CoreEditorBegunChanges);
+    private readonly downloads = new CoreTurns();
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly logHelper = inject(CoreCourseLogHelperProvider);
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -158,8 +160,7 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId),
             refresh: async (rows, siteId) => {
                 await options.refresh?.(rows, siteId);
-                const activities = new Set(rows.map((row) => Number(options.getActivityId(row))));
-                await Promise.all([...activities].map((id) => this.refreshDownload(id, siteId)));
+                new Set(rows.map((row) => Number(options.getActivityId(row)))).forEach((id) => this.refreshDownload(id, siteId));
             },
         });
     }
@@ -174,8 +175,16 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         };
     }
 
-    /** Brings a downloaded copy up to date after something of the activity was sent. */
-    protected async refreshDownload(activityId: number, siteId: string): Promise<void> {
+    /**
+     * Brings a downloaded copy up to date after something of the activity was sent. Nobody waits for it, least of all what is to be sent
+     * next: it may hold films.
+     */
+    protected refreshDownload(activityId: number, siteId: string): void {
+        // A download that runs may have read the activity before this was sent.
+        this.downloads.run(`${siteId}/${activityId}`, () => this.downloadAgain(activityId, siteId)).catch(() => undefined);
+    }
+
+    private async downloadAgain(activityId: number, siteId: string): Promise<void> {
         const { id, course } = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
         // The short record lacks the address by which packages are found.
         const module = await this.courseProvider.getModule(id, course, undefined, undefined, undefined, siteId);

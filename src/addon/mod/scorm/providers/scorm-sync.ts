@@ -180,7 +180,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (result.updated) {
             const change = await this.findChange(scormId, listed[0].courseid, siteId);
             await this.utils.ignoreErrors(this.concerned.makeOld(change, siteId));
-            void this.refreshDownload(scormId, siteId).catch(() => undefined);
+            this.refreshDownload(scormId, siteId);
         }
 
         return result;
