@@ -24,7 +24,9 @@ export interface CoreExternalContent {
     poster?: string | null;
 }
 
-type TargetAttribute = 'src' | 'href' | 'poster';
+const SHOWN = ['src', 'href', 'poster'] as const;
+
+type TargetAttribute = (typeof SHOWN)[number];
 
 /** Tells an address that is shown from the same one being downloaded, which the web view of iOS mixes up. */
 const EMBEDDED_MARK = '#brelvomobile-embedded';
@@ -78,6 +80,36 @@ export class CoreExternalContentTreatment {
         return promiseWorks(this.handle(element, attribute, url, content, siteId));
     }
 
+    /**
+     * Has the site asked anew for the files that a page shows, for whoever pulled it down: addresses in texts do not tell that a file
+     * has changed. Players keep what they play. Never fails.
+     */
+    async renew(page: Element): Promise<void> {
+        if (!this.app.isOnline()) {
+            return;
+        }
+        const stored = [...page.querySelectorAll('[data-original-src], [data-original-href], [data-original-poster]')]
+            .flatMap((element) =>
+                SHOWN.filter((name) => this.urls.isLocalFileUrl(element.getAttribute(name) ?? '')).map((name) => ({
+                    element,
+                    content: this.latest.get(element),
+                    url: element.getAttribute(`data-original-${name}`)?.split('#')[0] ?? '',
+                })),
+            )
+            .filter(({ url }) => !this.filepool.hasVersion(url));
+        const files = new Map(stored.map(({ content, url }) => [`${content?.siteId} ${url}`, { siteId: content?.siteId, url }]));
+        await Promise.allSettled([...files.values()].map(({ siteId, url }) => this.filepool.invalidateFileByUrl(siteId, url)));
+
+        this.pictures.clear();
+        await Promise.all(
+            stored.map(async ({ element, content }) => {
+                if (content && this.latest.get(element) === content && /^(?:a|image|img)$/i.test(element.tagName)) {
+                    await this.treat(element, content);
+                }
+            }),
+        );
+    }
+
     /** Fails when the address is left as it is. */
     private async handle(
         element: Element,
@@ -128,6 +160,9 @@ export class CoreExternalContentTreatment {
             element.setAttribute(attribute, finalUrl);
         }
 
+        if (tag === 'IMG' && !this.urls.isLocalFileUrl(finalUrl)) {
+            element.addEventListener('error', () => void this.showOlder(element, url, content, site.getId()), { once: true });
+        }
         if (!this.urls.isLocalFileUrl(finalUrl) && attribute !== 'poster' && ['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tag)) {
             this.downloadWhenUsed(element, url, content, site.getId());
         }
@@ -181,6 +216,14 @@ export class CoreExternalContentTreatment {
         void whenSettled().then(() => this.pictures.delete(key));
 
         return found;
+    }
+
+    /** An older picture is better than none, when the site does not hand out its own. */
+    private async showOlder(element: Element, url: string, content: CoreExternalContent, siteId: string): Promise<void> {
+        const copy = await this.filepool.findCopy({ siteId, url }).catch(() => undefined);
+        if (copy && this.latest.get(element) === content) {
+            element.setAttribute('src', this.files.convertFileSrc(copy.url));
+        }
     }
 
     /** Big files are not fetched on sight, but when somebody wants them. */

@@ -8,6 +8,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import { CoreExternalContentDirective } from './external-content';
+import { CoreExternalContentTreatment } from './external-content-treatment';
 
 const FILES = 'https://site.example/webservice/pluginfile.php/1';
 
@@ -30,11 +31,20 @@ describe('CoreExternalContentDirective', () => {
     const getSrc = vi.fn<(request: { url: string }) => Promise<string>>();
     const getUrl = vi.fn<(request: { url: string }) => Promise<string>>();
 
+    const invalidateFileByUrl = vi.fn(async () => undefined);
+    const filepool = {
+        getSrc,
+        getUrl,
+        invalidateFileByUrl,
+        hasVersion: () => false,
+        findCopy: async () => ({ url: 'file:///old.png' }),
+    };
+
     beforeEach(() => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: { getSrc, getUrl } },
+                { provide: CoreFilepoolProvider, useValue: filepool },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
             ],
         });
@@ -85,5 +95,23 @@ describe('CoreExternalContentDirective', () => {
         const logged = log.mock.calls.flat().join('\n');
         expect(logged).toContain('Using URL');
         expect(logged).not.toContain('thesecret');
+    });
+
+    it('shows anew what may have changed unnoticed, for whoever pulls the page down, or else what there was', async () => {
+        const local = 'file:///old.png';
+        const online = `${FILES}/old.png?token=thesecret`;
+        getSrc.mockReset().mockResolvedValueOnce(local).mockResolvedValue(online);
+        const fixture = TestBed.createComponent(HostComponent);
+        fixture.detectChanges();
+        TestBed.tick();
+        const page = fixture.nativeElement as HTMLElement;
+        const image = page.querySelector('img')!;
+        await vi.waitUntil(() => image.getAttribute('src') === local);
+
+        await TestBed.inject(CoreExternalContentTreatment).renew(page);
+        expect(invalidateFileByUrl.mock.calls).toEqual([[undefined, `${FILES}/old.png`]]);
+        expect(image.getAttribute('src')).toContain(online);
+        image.dispatchEvent(new Event('error'));
+        await vi.waitUntil(() => image.getAttribute('src') === local);
     });
 });

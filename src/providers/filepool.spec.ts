@@ -430,6 +430,23 @@ describe('the file pool', () => {
         expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADED);
     });
 
+    it('asks again after some hours for what tells no time of its own, and shows the old copy meanwhile', async () => {
+        const fileurl = demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of spring');
+        const read = async () => files.readFile(await pool.getUrlByUrl(siteId, fileurl));
+        await download({ fileurl });
+        demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of autumn');
+        expect(await read()).toBe('of spring');
+        demo.control.forgetRequests();
+        expect(await read()).toBe('of spring');
+        expect(countRequests('timetable')).toBe(0);
+
+        const later = Date.now() + 7 * 3600 * 1000;
+        vi.spyOn(Date, 'now').mockReturnValue(later);
+        expect(await read()).toBe('of spring');
+        await until(async () => (await read().catch(() => '')) === 'of autumn');
+        expect(countRequests('timetable')).toBe(1);
+    });
+
     it('fetches unasked only what is small, and gives what it has whatever its size', async () => {
         const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const getSize = vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(1e9);

@@ -534,6 +534,11 @@ export class CoreFilepoolProvider {
         ]);
     }
 
+    /** Whether a file that changes gets another address, so that its copy never is an old one. */
+    hasVersion(url: string): boolean {
+        return this.identity.hasVersion(url);
+    }
+
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
         return this.files.invalidateFileByUrl(this.account(siteId), fileUrl);
     }

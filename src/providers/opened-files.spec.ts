@@ -58,4 +58,13 @@ describe('The file that somebody taps', () => {
         // An older copy of the very same file is better than nothing.
         expect(await open(first, Date.now())).toBe('By student 1');
     });
+
+    it.each(['essay.txt', 'essay.doc', 'crab.heic'])('is no page that a proxy sends in its place: %s', async (name) => {
+        const { control } = tests.site;
+        const file = handIn(1, name);
+        control.fail('html', name);
+        expect(await open(file)).toBeUndefined();
+        control.behave();
+        expect(await open(file)).toBe('By student 1');
+    });
 });

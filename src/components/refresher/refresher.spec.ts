@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
-import { provideTranslateService } from '@ngx-translate/core';
+
+import { provideTesting } from '@testing/providers';
 
 import { CoreRefresherComponent } from './refresher';
 
 describe('What is pulled down to load a page anew', () => {
     it('stays until the work is done, and goes also when that failed', async () => {
-        TestBed.configureTestingModule({ providers: [provideTranslateService()] });
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
         const fixture = TestBed.createComponent(CoreRefresherComponent);
         await fixture.whenStable();
         const element = fixture.nativeElement.querySelector('ion-refresher');

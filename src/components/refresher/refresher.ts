@@ -15,6 +15,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreExternalContentTreatment } from '@directives/external-content-treatment';
 import { announce } from '@singletons/announce';
 
 /** Loads a page anew when it is pulled down, or by a button that only keyboards and screen readers come to. */
@@ -77,16 +78,17 @@ export class CoreRefresherComponent {
     readonly refresh = output<(work: Promise<unknown>) => void>();
 
     private readonly translate = inject(TranslateService);
+    private readonly externalContent = inject(CoreExternalContentTreatment);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly button = viewChild.required<ElementRef<HTMLElement>>('button');
     private isBusy = false;
 
     constructor() {
-        const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
         const destroyRef = inject(DestroyRef);
         afterNextRender(() => {
             // What is fixed comes after all that the page holds.
             const button = this.button().nativeElement;
-            host.after(button);
+            this.host.after(button);
             destroyRef.onDestroy(() => button.remove());
         });
     }
@@ -100,6 +102,7 @@ export class CoreRefresherComponent {
     }
 
     protected begin(refresher: { complete(): unknown }): void {
+        void this.externalContent.renew(this.host.parentElement!);
         this.refresh.emit((work) => void Promise.allSettled([work]).then(() => refresher.complete()));
     }
 }

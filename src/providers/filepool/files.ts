@@ -39,6 +39,9 @@ interface FoundFile {
     timemodified: number;
 }
 
+/** For how long nobody asks whether a file has changed that tells no time of its own, in milliseconds. */
+const RENEWAL_TIME = 6 * 3600 * 1000;
+
 /** Finds, fetches and removes the files of an account by their addresses. */
 @Service()
 export class CoreFilepoolFiles {
@@ -87,6 +90,9 @@ export class CoreFilepoolFiles {
 
         try {
             const url = await this.getInternalUrl(stored, mode === 'src');
+            if (isOnline && !this.tellsChanges(stored, file) && Date.now() - stored.downloadTime > RENEWAL_TIME) {
+                void this.renew(request, file, rule).catch(() => undefined);
+            }
 
             return mode === 'src' ? this.files.convertFileSrc(url) : url;
         } catch (error) {
@@ -100,6 +106,19 @@ export class CoreFilepoolFiles {
             }
 
             return file.url;
+        }
+    }
+
+    /** Whether the site would let people know that a file has changed: by a time, or by another address. */
+    private tellsChanges({ revision, timemodified }: CoreFilepoolFileEntry, file: FoundFile): boolean {
+        return !!(revision || timemodified || file.revision || file.timemodified) || this.identity.hasVersion(file.url);
+    }
+
+    /** Fetches a file again that may have changed unnoticed. The old copy is shown meanwhile. */
+    private async renew(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
+        if (await this.isAllowed(file, rule)) {
+            await this.store.invalidateFile(request.siteId, file.fileId);
+            await this.addToQueue(request, file);
         }
     }
 

@@ -106,6 +106,11 @@ export class CoreFilepoolIdentity {
         return parseInt(revision ?? '', 10) || 0;
     }
 
+    /** Whether a file that changes gets another address. */
+    hasVersion(url: string): boolean {
+        return this.getRevisionFromUrl(url) > 0 || /[?&]rev=\d/.test(url) || this.urls.isThemeImageUrl(url);
+    }
+
     removeRevisionFromUrl(url: string): string {
         const args = this.getPluginFileArgs(url);
 

@@ -117,13 +117,15 @@ describe('BrowserFileTransfer', () => {
 
     it.each([
         ['a page in place of a document', 'notes.pdf', '<!DOCTYPE html><title>Log in</title>', 3],
+        ['a page in place of a picture that few know', 'crab.heic', '<html>Busy', 3],
+        ['a page in place of a text', '?file=/1/notes.txt', '<html>Busy', 3],
         ['a document that the server takes for a page', 'notes.pdf', '%PDF-1.7', 8],
         ['a page that is one', 'page.html', '<!DOCTYPE html>', 15],
         ['a page under the name of a script', 'view.php', '<html>', 6],
     ])('keeps the old file only for %s', async (_, name, content, size) => {
         await files.writeFile('sites/1/file.bin', 'old');
         answer = (_request, response) => response.setHeader('Content-Type', 'text/html; charset=utf-8').end(content);
-        const error = await download(`http://${address}/pluginfile.php/1/${name}?token=1`);
+        const error = await download(`http://${address}/pluginfile.php/1/${name}${name.includes('?') ? '&' : '?'}token=1`);
 
         expect([error?.isLost ?? false, await stored()]).toEqual([size === 3, size]);
     });

@@ -264,14 +264,18 @@ interface SentError {
 
 const errorFields = ['error', 'errorcode', 'exception', 'message', 'stacktrace', 'debuginfo', 'reproductionlink'];
 
-/** Files whose content never begins like a page, whatever type a server gives them. */
-const NO_PAGES = /\.(pdf|png|jpe?g|gif|webp|mp[34]|m4[av]|og[gv]|webm|zip|h5p|epub|(doc|xls|ppt)x|od[tsp])$/i;
+/** Extensions of pages, and of scripts that may make some. */
+const PAGES = /^(?:\w*html?|xht|mht|php|aspx?|jsp|cgi)$/i;
 
-/** Whether a page came in place of the file: networks that want a login first answer so to anything. */
+/** Whether a page came in place of the file: networks that want a login first answer so to anything, and so do proxies. */
 async function isPageInstead({ headers }: Response, url: string, content: Blob): Promise<boolean> {
+    const { pathname, searchParams } = new URL(url, document.baseURI);
+    const extension = /\.(\w+)$/.exec(searchParams.get('file') ?? pathname)?.[1];
+
     return (
         !!headers.get('Content-Type')?.startsWith('text/html') &&
-        NO_PAGES.test(new URL(url, document.baseURI).pathname) &&
+        !!extension &&
+        !PAGES.test(extension) &&
         /^\s*<(!doctype )?html/i.test(await content.slice(0, 1000).text())
     );
 }
