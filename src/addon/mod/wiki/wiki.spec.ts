@@ -3,10 +3,11 @@ import { TestBed } from '@angular/core/testing';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
-import { TestStackModule } from '@testing/stack';
+import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModWikiIndexComponent } from './components/index/index';
 import { AddonModWikiEditPage } from './pages/edit/edit';
@@ -40,6 +41,15 @@ describe('Wikis', () => {
         return { page, sent };
     };
     const syncNow = () => TestBed.inject(AddonModWikiSyncProvider).syncWaiting(tests.siteId);
+    const openForm = async (inputs: Record<string, unknown>) => {
+        const fixture = TestBed.createComponent(AddonModWikiEditPage);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const form = fixture.componentInstance;
+        await vi.waitUntil(() => form['work'].isReady());
+
+        return { fixture, form };
+    };
     const getWaiting = () => TestBed.inject(AddonModWikiOfflineProvider).pages.getAll({}, tests.siteId);
 
     it('are begun without a network, and a page whose answer got lost is there once', async () => {
@@ -81,12 +91,7 @@ describe('Wikis', () => {
         const page = { title: 'Pier', content, contentformat, wikiid: module.instance };
         const { pageid } = (await tests.site.control.act('student', 'mod_wiki_new_page', page)) as { pageid: number };
         const edit = async (change: (text: string) => string) => {
-            const fixture = TestBed.createComponent(AddonModWikiEditPage);
-            const inputs = { module, courseId: module.course, pageId: pageid };
-            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
-            fixture.autoDetectChanges();
-            const form = fixture.componentInstance;
-            await vi.waitUntil(() => form['work'].isReady());
+            const { fixture, form } = await openForm({ module, courseId: module.course, pageId: pageid });
             form['form'].controls.text.setValue(change(form['form'].controls.text.value!));
             await form['save']();
             fixture.destroy();
@@ -97,6 +102,28 @@ describe('Wikis', () => {
         expect(await edit((text) => text)).toBe(content);
         const changed = content.slice(0, content.lastIndexOf(from)) + to;
         expect(await edit(() => changed)).toBe(changed);
+    });
+
+    it('find another title when the site refuses the one that they waited under', async () => {
+        const module = await tests.getModule('All about the harbour');
+        await tests.open('All about the harbour');
+        setOnline(false);
+        await write(module, 'Ropes');
+        TestBed.inject(TestStack).controller.setShown([{ name: 'Below', params: {} }, TestBed.inject(NAV_PAGE)]);
+        const { form } = await openForm({ module, courseId: module.course, wikiId: module.instance, pageTitle: 'Ropes' });
+        setOnline(true);
+        await tests.site.control.act('teacher', 'mod_wiki_new_page', {
+            wikiid: module.instance,
+            title: 'Ropes',
+            content: 'Quicker',
+        });
+        await form['save']();
+        expect(form['hasTitleField']()).toBe(true);
+
+        form['form'].controls.title.setValue('Knots');
+        await form['save']();
+        const pages = await tests.site.control.act('teacher', 'mod_wiki_get_subwiki_pages', { wikiid: module.instance });
+        expect((pages as { pages: { title: string }[] }).pages.map(({ title }) => title)).toContain('Knots');
     });
 
     it('do not wait for ever for a site that makes no page of them', async () => {

@@ -2,7 +2,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     ElementRef,
     inject,
     input,
@@ -27,6 +26,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
+import { CoreHeld, CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -106,6 +106,7 @@ export class AddonModWikiEditPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModWikiOfflineProvider);
     private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
     private readonly sync = inject(AddonModWikiSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -150,13 +151,10 @@ export class AddonModWikiEditPage implements OnInit {
 
     private place: AddonModWikiPlace & { subwikiid: number } = { wikiid: 0, groupid: 0, userid: 0, subwikiid: 0 };
     private waiting?: AddonModWikiNewPage;
-    private renewal?: ReturnType<typeof setInterval>;
+    /** Keeps the page locked. */
+    private lock?: CoreHeld;
     /** Whether what is being edited has changed on the site. */
     private hasChangedOnSite = false;
-
-    constructor() {
-        inject(DestroyRef).onDestroy(() => clearInterval(this.renewal));
-    }
 
     async ngOnInit(): Promise<void> {
         const place = toPlace({ wikiid: this.wikiId(), groupid: this.groupId(), userid: this.userId() });
@@ -188,6 +186,10 @@ export class AddonModWikiEditPage implements OnInit {
 
     protected async save(): Promise<void> {
         const page = this.edited();
+        const mayGoOn = page ? await this.mayReplace(page) : await this.mayAdd();
+        if (!mayGoOn) {
+            return;
+        }
         const written = this.textUtils.restorePluginfileUrls(this.form.controls.text.value ?? '', page?.files);
         const text = !page
             ? this.textUtils.formatHtmlLines(written)
@@ -202,9 +204,6 @@ export class AddonModWikiEditPage implements OnInit {
         const isAlone = this.nav.pages()[0] === this.page && !!this.nav.wayOut();
         let isDone = false;
         if (page) {
-            if (!(await this.mayReplace(page))) {
-                return;
-            }
             await this.work.sendBy(async () => {
                 page.sent = text;
                 await this.wikis.editPage(page.id, text, this.section(), siteId);
@@ -214,16 +213,9 @@ export class AddonModWikiEditPage implements OnInit {
             }, place);
         } else {
             const title = this.form.controls.title.value.trim();
-            const fault = await this.findFault(title);
-            if (fault) {
-                this.hasTitleField.set(true);
-                void this.domUtils.showErrorModal(fault, true);
-
-                return;
-            }
             const row = { ...this.place, title, cachedcontent: text, timecreated: this.waiting?.timecreated ?? Date.now() };
-            // With another name it takes the place of what waited, which must not be on the site too.
-            const replaced = this.waiting && this.waiting.title !== title ? this.waiting : undefined;
+            // With another name it takes the place of what waits, which must not be on the site too.
+            const replaced = this.waiting?.title === title ? undefined : await this.findWaiting(this.waiting?.title);
             if (replaced && !(await this.withdraw(replaced))) {
                 return;
             }
@@ -240,15 +232,22 @@ export class AddonModWikiEditPage implements OnInit {
     }
 
     private async withdraw(page: AddonModWikiNewPage): Promise<boolean> {
-        const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
-            await this.sync.outbox.discard(page, this.work.siteId);
+            await this.whileSending(() => this.sync.outbox.discard(page, this.work.siteId));
 
             return true;
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorsaving', true);
 
             return false;
+        }
+    }
+
+    /** Nobody writes meanwhile what would not be saved. */
+    private async whileSending<T>(work: () => Promise<T>): Promise<T> {
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            return await work();
         } finally {
             void loading.dismiss();
         }
@@ -270,7 +269,8 @@ export class AddonModWikiEditPage implements OnInit {
         if (!contents.caneditpage) {
             throw this.refuse('addon.mod_wiki.cannoteditpage');
         }
-        await this.loadWiki();
+        // Whoever has left must not lock it for all others.
+        await this.screen.ask(() => this.loadWiki());
         const [files, { content = '', contentformat = 'html', version }] = await Promise.all([
             this.wikis.getSubwikiFiles(this.place, { cmId: this.wiki()!.id, siteId }),
             this.wikis.getPageForEditing(pageId, this.section(), false, siteId),
@@ -279,8 +279,12 @@ export class AddonModWikiEditPage implements OnInit {
         const text = isHtml ? this.textUtils.replacePluginfileUrls(content, files) : content;
         this.form.setValue({ title: contents.title, text });
         this.edited.set({ id: pageId, title: contents.title, version, content, files, isHtml });
-        clearInterval(this.renewal);
-        this.renewal = setInterval(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
+        this.lock?.end();
+        this.lock = this.screen.hold(() => {
+            const renewal = setInterval(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
+
+            return { end: () => clearInterval(renewal) };
+        });
     }
 
     /** A link may tell no more than the page. */
@@ -306,13 +310,28 @@ export class AddonModWikiEditPage implements OnInit {
         return pages.find((page) => isTitled(page.title, title))?.id;
     }
 
-    /** Why a new page cannot be kept under its title. */
+    /** A new page that waits under a title: the site may have refused it since this form has opened. */
+    private async findWaiting(title = ''): Promise<AddonModWikiNewPage | undefined> {
+        return title ? this.offline.getPage(this.place, title, this.work.siteId) : undefined;
+    }
+
+    /** Whether a new page can be kept under its title. People are told why not. */
+    private async mayAdd(): Promise<boolean> {
+        const fault = await this.whileSending(() => this.findFault(this.form.controls.title.value.trim()));
+        if (fault) {
+            this.hasTitleField.set(true);
+            void this.domUtils.showErrorModal(fault, true);
+        }
+
+        return !fault;
+    }
+
     private async findFault(title: string): Promise<string | undefined> {
         if (!title) {
             return 'addon.mod_wiki.titleshouldnotbeempty';
         }
         const options = { cmId: this.wiki()!.id, siteId: this.work.siteId };
-        const isWaiting = this.waiting?.title !== title && !!(await this.offline.getPage(this.place, title, this.work.siteId));
+        const isWaiting = this.waiting?.title !== title && !!(await this.findWaiting(title));
 
         return isWaiting || (await this.wikis.isTitleUsed(this.place, title, options)) ? 'addon.mod_wiki.pageexists' : undefined;
     }
@@ -320,7 +339,7 @@ export class AddonModWikiEditPage implements OnInit {
     /** Whether what is saved may take the place of what the site has now: people fall asleep with a page open, and so do phones. */
     private async mayReplace(page: EditedPage): Promise<boolean> {
         if (this.app.isOnline()) {
-            await this.renewLock(page);
+            await this.whileSending(() => this.renewLock(page));
         }
         if (!this.hasChangedOnSite) {
             return true;
