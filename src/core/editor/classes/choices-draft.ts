@@ -117,6 +117,11 @@ export class CoreEditorChoicesDraft<Choices extends object> {
         this.changed();
     }
 
+    /** Completes when what is stored is as the form has it, or left it. */
+    settled(): Promise<void> {
+        return this.keeper.settled();
+    }
+
     /** To be called when something changes of which the form's element does not tell. */
     readonly changed = (): void => {
         const now = this.options.read();

@@ -123,6 +123,11 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.lastRestore++;
     }
 
+    /** Completes when what is stored is as the editor has it, or left it. */
+    async settled(): Promise<void> {
+        await this.saving;
+    }
+
     isIn(form: HTMLFormElement | undefined): boolean {
         return !!form && form === this.owner?.element.closest('form');
     }
@@ -353,9 +358,11 @@ export class CoreEditorDraftKeeper implements OnDestroy {
             this.originalContent = this.lastDraft;
         }
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
-        await this.utils.ignoreErrors(
+        const deletion = this.utils.ignoreErrors(
             this.store.deleteDraft(contextLevel, contextInstanceId, elementId, extraParams, this.siteId),
         );
+        this.saving = Promise.all([this.saving, deletion]);
+        await deletion;
     }
 
     private showMessage(key: string, time: number): void {

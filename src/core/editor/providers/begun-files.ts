@@ -55,6 +55,13 @@ export class CoreEditorBegunFiles {
         this.shown.add(fullPath);
     }
 
+    /** Says that the form is closed. What its draft still names comes back with it, and the rest goes. */
+    async release(files: readonly FileEntry[], siteId: string): Promise<void> {
+        files.forEach(({ fullPath }) => this.shown.delete(fullPath));
+        const named = new Set(await this.drafts.findFilePaths(siteId));
+        await Promise.allSettled(files.filter((file) => !named.has(this.getPath(file, siteId))).map((file) => file.remove()));
+    }
+
     /** Those of some paths that are still there, and in no open form. */
     async find(paths: readonly string[], siteId: string): Promise<FileEntry[]> {
         const found = await Promise.all(

@@ -1,4 +1,4 @@
-import { Component, input, viewChild } from '@angular/core';
+import { Component, DestroyRef, inject, input, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 
@@ -9,6 +9,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useActivities } from '@testing/activities';
 
 import { CoreAttachmentsComponent } from '../components/attachments/attachments';
+import { CoreFileUploaderProvider } from '../providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '../providers/fileuploader-helper';
 import { CoreAttachment, getPath } from './file-list';
 
@@ -34,6 +35,11 @@ class FormComponent {
     readonly text = new FormControl('');
     readonly files: CoreAttachment[] = [{ filename: 'essay.docx', fileurl: 'https://school.example/essay.docx' }];
     readonly attachments = viewChild.required(CoreAttachmentsComponent);
+
+    constructor() {
+        const uploader = inject(CoreFileUploaderProvider);
+        inject(DestroyRef).onDestroy(() => uploader.clearTmpFiles(this.files));
+    }
 }
 
 describe('The files of a form that is neither sent nor given up', () => {
@@ -73,6 +79,7 @@ describe('The files of a form that is neither sent nor given up', () => {
                 await attachments().add();
                 await isStored(FILES_ID, getPath(files.at(-1)!).slice(1));
             },
+            close: () => fixture.destroy(),
             remove: (index: number) => attachments().delete(files[index]),
             giveUp: () =>
                 TestBed.inject(CoreDomUtilsProvider).triggerFormCancelledEvent(
@@ -101,6 +108,27 @@ describe('The files of a form that is neither sent nor given up', () => {
         const otherAgain = await open(2);
         await vi.waitUntil(() => otherAgain.files.length > 1);
         expect(await Promise.all(otherAgain.files.map(read))).toEqual(['https://school.example/essay.docx', 'of the other']);
+    });
+
+    it('are back when the page went without a question, and gone once they were given up', async () => {
+        const getKept = () =>
+            TestBed.inject(CoreFileProvider)
+                .getDirectoryContents(`${TestBed.inject(CoreFileProvider).getSiteFolder(tests.siteId)}/drafts`)
+                .then((folders) =>
+                    Promise.all(folders.map(({ fullPath }) => TestBed.inject(CoreFileProvider).getDirectoryContents(fullPath))),
+                )
+                .then((files) => files.flat().map(({ name }) => name));
+        const form = await open();
+        await form.add('photo.jpg', 'a heron');
+        form.close();
+
+        const again = await open();
+        await vi.waitUntil(() => again.files.length > 1);
+        expect(await read(again.files[1])).toBe('a heron');
+        expect(await getKept()).toEqual(['photo.jpg']);
+        again.giveUp();
+        again.close();
+        await vi.waitFor(async () => expect(await getKept()).toEqual([]));
     });
 
     it('get names that are free among those of the site too, as phones call every photo the same', async () => {

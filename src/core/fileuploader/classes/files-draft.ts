@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { DestroyRef, inject } from '@angular/core';
 
 import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
@@ -25,12 +25,16 @@ export class CoreFilesDraft {
     private restoring?: Promise<void>;
     private isFollowing = false;
     private start: readonly CoreAttachment[] = [];
+    /** All that the form has shown, also what people have removed since. */
+    private readonly shown = new Map<string, FileEntry>();
 
     /** @param change Changes the list, and tells the form. */
     constructor(
         private readonly getFiles: () => readonly CoreAttachment[],
         private readonly change: (work: (files: CoreAttachment[]) => void) => void,
-    ) {}
+    ) {
+        inject(DestroyRef).onDestroy(() => void this.close().catch(() => undefined));
+    }
 
     /** Completes when what was added before is back. */
     async follow(element: HTMLElement, identity: Omit<CoreEditorDraftIdentity, 'elementId'>, part = ''): Promise<void> {
@@ -57,6 +61,11 @@ export class CoreFilesDraft {
         }
     }
 
+    private async close(): Promise<void> {
+        await this.draft.settled();
+        await this.begun.release([...this.shown.values()], this.siteId);
+    }
+
     private isAdded(file: CoreAttachment): file is FileEntry {
         return isLocalFile(file) && !file.offline && !!this.begun.getPath(file, this.siteId);
     }
@@ -67,6 +76,7 @@ export class CoreFilesDraft {
             .filter((file) => this.isAdded(file))
             .map((file) => {
                 this.begun.noteShown(file);
+                this.shown.set(file.fullPath, file);
 
                 return [ADDED_FILE + this.begun.getPath(file, this.siteId), true];
             });

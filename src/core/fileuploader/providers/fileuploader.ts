@@ -85,10 +85,10 @@ export class CoreFileUploaderProvider {
         return lists.getFilesToDelete(originalFiles, currentFiles);
     }
 
-    /** Removes the copies that a form made, once it is closed. Files that wait to be sent stay. */
+    /** Removes the copies that a form made, once it is closed. Files that wait to be sent stay, and those of its draft. */
     clearTmpFiles(files: CoreAttachment[]): void {
         for (const file of files) {
-            if (isLocalFile(file) && !file.offline) {
+            if (isLocalFile(file) && file.fullPath.startsWith(`/${CoreFileProvider.TMPFOLDER}/`)) {
                 file.remove().catch(() => undefined);
             }
         }
