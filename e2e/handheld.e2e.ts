@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 import encodeQR from 'qr';
 
-import { dialog, demoPassword, expect, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test.use({
     userAgent:
@@ -118,4 +118,26 @@ test('a menu opens in full sight also where the camera takes an edge of the scre
     await openTab(app, 'Calendar');
     await screen(app, 'addon-calendar-index').getByRole('button', { name: 'Options' }).click();
     await expect(app.getByRole('menuitem').first()).toBeInViewport({ ratio: 1 });
+});
+
+test('a swipe from the edge leads back, and takes no form away in which somebody writes', async ({ app, site }) => {
+    const swipe = async () => {
+        await app.mouse.move(3, 400);
+        await app.mouse.down();
+        await app.mouse.move(350, 410, { steps: 10 });
+        await app.mouse.up();
+    };
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByRole('button', { name: 'Start a discussion' }).click();
+    const form = screen(app, 'addon-mod-forum-new-discussion');
+    await form.getByLabel('Subject').fill('A heron');
+    await swipe();
+    await form.locator('core-back-button').getByRole('button').click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(form).toHaveCount(0);
+    await expect(async () => {
+        await swipe();
+        await expect(forum).toHaveCount(0, { timeout: 2000 });
+    }).toPass();
 });

@@ -1,7 +1,7 @@
 import { computed, InjectionToken, signal, Signal, Type } from '@angular/core';
 import type { AnimationBuilder } from '@ionic/angular';
 
-import { canLeavePage, CorePageHooks } from './page-host';
+import { CorePageHooks, CorePagePart, toPagePart } from './page-host';
 import type { CorePage, CorePageLink, CorePageParams } from './pages';
 
 /** The detail of what a page is told when an item inside it covers its list, or uncovers it: the page itself stays where it is. */
@@ -59,8 +59,7 @@ export class NavController {
     private readonly stack = signal<readonly NavPage[]>([]);
     private readonly running = signal(0);
     private readonly children = new Set<NavController>();
-    /** Stacks that a page holds as a part of itself: to leave it is to leave what they show. */
-    private readonly inner = new Map<NavPage, NavController>();
+    private readonly parts = new WeakMap<NavPage, Set<CorePagePart>>();
     private queue: Promise<unknown> = Promise.resolve();
     private opening?: { page: NavPage; result: Promise<boolean> };
 
@@ -213,37 +212,39 @@ export class NavController {
     /** Completes when the changes asked for so far are done. */
     async settled(): Promise<void> {
         await this.queue;
-        const active = this.active();
-        await (active && this.inner.get(active))?.settled();
+        await Promise.all(this.getParts().map((part) => part.settled?.()));
     }
 
-    /** Makes a stack a part of a page, which then cannot be left while the page shown on it refuses. */
-    hold(page: NavPage, inner: NavController): void {
-        this.inner.set(page, inner);
+    /** Has a part of a page decide with it whether people may leave. Gives the operation that ends that. */
+    hold(page: NavPage, part: CorePagePart): () => void {
+        const parts = this.parts.get(page) ?? new Set();
+        this.parts.set(page, parts.add(part));
+
+        return () => parts.delete(part);
     }
 
-    /** Whether the page on top agrees to be left. */
+    /** Whether the page on top agrees to be left, with all that it holds. */
     async canLeave(): Promise<boolean> {
-        const active = this.active();
-        const inner = active && this.inner.get(active);
+        for (const part of this.getParts()) {
+            if (!(await part.canLeave())) {
+                return false;
+            }
+        }
 
-        return (await canLeavePage(active && this.view.instanceOf(active))) && ((await inner?.canLeave()) ?? true);
+        return true;
     }
 
-    /** Whether the page on top may refuse to be left, so that a gesture must not start to take it away. */
+    /**
+     * Whether the page on top may refuse to be left, so that a gesture must not start to take it away. While another one comes, nobody
+     * knows.
+     */
     mayRefuse(): boolean {
-        const active = this.active();
-
-        return !!active && (!!this.view.instanceOf(active)?.ionViewCanLeave || !!this.inner.get(active)?.mayRefuse());
+        return this.isTransitioning() || this.getParts().some((part) => part.mayRefuse());
     }
 
     /** Whether the page on top holds something that would go with it. Those below have agreed to be covered. */
     async hasBegun(): Promise<boolean> {
-        const active = this.active();
-        const page = active && this.view.instanceOf(active);
-        const isBegun = !!page?.ionViewCanLeave && ((await page.hasBegun?.()) ?? true);
-
-        return isBegun || ((await (active && this.inner.get(active))?.hasBegun()) ?? false);
+        return (await Promise.all(this.getParts().map((part) => part.hasBegun()))).includes(true);
     }
 
     /** Called by the view when its pages changed. */
@@ -251,16 +252,18 @@ export class NavController {
         const now = this.stack();
         if (pages.length !== now.length || pages.some((page, index) => page !== now[index])) {
             this.stack.set(pages);
-            for (const page of this.inner.keys()) {
-                if (!pages.includes(page)) {
-                    this.inner.delete(page);
-                }
-            }
         }
     }
 
     destroy(): void {
         this.parent?.children.delete(this);
+    }
+
+    /** The page on top, and what it holds. */
+    private getParts(): CorePagePart[] {
+        const active = this.active();
+
+        return active ? [toPagePart(() => this.view.instanceOf(active)), ...(this.parts.get(active) ?? [])] : [];
     }
 
     private indexOf(target: NavPage | number | string): number {

@@ -173,8 +173,14 @@ export class CoreNavComponent implements NavView, OnDestroy {
                     this.attach(container, component, props as { page: NavPage }, cssClasses),
                 removeViewFromDom: async (_container, element) => this.pageHost.detach(element),
             };
-            // The toolkit's own back button and gesture would go past the question whether the page may be left.
             nav.addEventListener('ionNavDidChange', () => void this.readStack(nav));
+            // The toolkit's own gesture would go past the question whether the page may be left, by all that it holds now.
+            for (const event of ['touchstart', 'mousedown']) {
+                this.host.addEventListener(event, () => (nav.swipeGesture = this.mayBeSwiped()), {
+                    capture: true,
+                    passive: true,
+                });
+            }
         }
         await nav.componentOnReady?.();
 
@@ -213,7 +219,11 @@ export class CoreNavComponent implements NavView, OnDestroy {
             }
         }
         this.controller.setShown(pages);
-        nav.swipeGesture =
-            pages.length > 1 && !this.controller.mayRefuse() && document.documentElement.getAttribute('mode') === 'ios';
+    }
+
+    private mayBeSwiped(): boolean {
+        const isOnIphone = document.documentElement.getAttribute('mode') === 'ios';
+
+        return isOnIphone && this.controller.canGoBack() && !this.controller.mayRefuse();
     }
 }

@@ -123,11 +123,30 @@ function setInputs(page: ComponentRef<unknown>, params: Record<string, unknown>)
     }
 }
 
-/** Whether a page lets go of the user. */
-export async function canLeavePage(page: CorePageHooks | undefined): Promise<boolean> {
-    try {
-        return (await page?.ionViewCanLeave?.()) !== false;
-    } catch {
-        return false;
-    }
+/** Something on a page that decides with it whether people may leave: a stack beside a list, an activity shown in its course. */
+export interface CorePagePart {
+    /** Whether it may say no, so that a gesture must not start to take the page away. */
+    mayRefuse(): boolean;
+    canLeave(): Promise<boolean>;
+    /** Whether it holds something that would go with the page. */
+    hasBegun(): Promise<boolean>;
+    /** Completes when the changes asked for so far are done. */
+    settled?(): Promise<void>;
 }
+
+/** The part that a page, or a component on it, has by its hooks. */
+export const toPagePart = (find: () => CorePageHooks | undefined): CorePagePart => ({
+    mayRefuse: () => !!find()?.ionViewCanLeave,
+    canLeave: async () => {
+        try {
+            return (await find()?.ionViewCanLeave?.()) !== false;
+        } catch {
+            return false;
+        }
+    },
+    hasBegun: async () => {
+        const hooks = find();
+
+        return !!hooks?.ionViewCanLeave && ((await hooks.hasBegun?.()) ?? true);
+    },
+});

@@ -21,7 +21,8 @@ import {
     ViewContainerRef,
 } from '@angular/core';
 
-import { NavController } from '@navigation/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CorePageHooks, toPagePart } from '@navigation/page-host';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -67,7 +68,14 @@ export class CoreDynamicComponent implements DoCheck {
             const component = this.component();
             untracked(() => this.show(component));
         });
-        inject(DestroyRef).onDestroy(() => this.clear());
+        // It decides whether people may leave the page, wherever it stands there.
+        const page = inject(NAV_PAGE, { optional: true });
+        const part = toPagePart(() => this.shown?.instance as CorePageHooks | undefined);
+        const release = page && this.surroundings.NavController?.hold(page, part);
+        inject(DestroyRef).onDestroy(() => {
+            release?.();
+            this.clear();
+        });
     }
 
     /** The record may also be changed in place. */
@@ -77,17 +85,9 @@ export class CoreDynamicComponent implements DoCheck {
 
     /** Gives nothing when no component is shown, or it has no such function. */
     callComponentFunction(name: string, params: unknown[] = []): unknown {
-        return this.getFunction(name)?.apply(this.shown?.instance, params);
-    }
-
-    hasComponentFunction(name: string): boolean {
-        return !!this.getFunction(name);
-    }
-
-    private getFunction(name: string): ((...params: unknown[]) => unknown) | undefined {
         const member = (this.shown?.instance as Record<string, unknown> | undefined)?.[name];
 
-        return typeof member === 'function' ? (member as () => unknown) : undefined;
+        return typeof member === 'function' ? member.apply(this.shown?.instance, params) : undefined;
     }
 
     private show(component: Type<unknown> | ComponentRef<unknown> | null | undefined): void {

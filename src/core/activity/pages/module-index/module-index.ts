@@ -105,21 +105,6 @@ export class CoreCourseModuleIndexPage implements OnInit {
         this.component()?.callComponentFunction('ionViewDidLeave');
     }
 
-    /** Only there if the activity may refuse: other pages can be swiped away, and opened afresh when a session was renewed. */
-    get ionViewCanLeave(): (() => Promise<boolean>) | undefined {
-        const component = this.component();
-
-        return component?.hasComponentFunction('ionViewCanLeave')
-            ? async () => (await component.callComponentFunction('ionViewCanLeave')) !== false
-            : undefined;
-    }
-
-    async hasBegun(): Promise<boolean> {
-        const component = this.component();
-
-        return !component?.hasComponentFunction('hasBegun') || !!(await component.callComponentFunction('hasBegun'));
-    }
-
     protected async refresh(): Promise<void> {
         await this.component()?.callComponentFunction('doRefresh', [undefined, undefined, true]);
     }

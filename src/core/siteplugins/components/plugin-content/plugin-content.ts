@@ -2,6 +2,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     ElementRef,
     inject,
     input,
@@ -15,14 +16,17 @@ import { Subject } from 'rxjs';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
-import { NavController } from '@navigation/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { toPagePart } from '@navigation/page-host';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { CoreSitePluginsContent } from '../../providers/records';
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
+import { isScriptMistake } from '../../classes/script-mistake';
 
 type Values = Record<string, unknown>;
 
@@ -88,6 +92,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
     protected readonly forceCompile = signal<boolean | number>(false);
 
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsPluginContent');
     private readonly utils = inject(CoreUtilsProvider);
     private readonly navController = inject(NavController, { optional: true });
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -107,12 +112,20 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         updateContent: this.updateContent.bind(this),
     };
 
+    /** A script decides whether people may leave the page, if it wants to: nobody is kept while the content loads. */
+    private readonly wayOut = toPagePart(() =>
+        this.hasComponentFunction('ionViewCanLeave') ? { ionViewCanLeave: () => this.askScript() } : undefined,
+    );
+
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
         // Screen readers send nothing but a click.
         for (const event of ['pointerdown', 'keydown', 'wheel', 'click']) {
             host.addEventListener(event, () => (this.isInUse = true), { passive: true });
         }
+        const page = inject(NAV_PAGE, { optional: true });
+        const release = page && this.navController?.hold(page, this.wayOut);
+        inject(DestroyRef).onDestroy(() => release?.());
     }
 
     ngOnInit(): void {
@@ -190,6 +203,18 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
 
     hasComponentFunction(name: string): boolean {
         return !!this.compiled()?.hasComponentFunction(name);
+    }
+
+    private async askScript(): Promise<boolean | void> {
+        try {
+            return (await this.callComponentFunction('ionViewCanLeave')) as boolean | void;
+        } catch (error) {
+            // A script says "stay" with a failure too. One that has a mistake would keep the user here for ever.
+            if (!isScriptMistake(error)) {
+                throw error;
+            }
+            this.logger.error('Error evaluating javascript', error);
+        }
     }
 
     /**

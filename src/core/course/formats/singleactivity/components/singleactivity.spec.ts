@@ -1,7 +1,9 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { provideTesting } from '@testing/providers';
+import { TestStackModule } from '@testing/stack';
 
 import { CoreCourseModuleDelegate } from '../../../providers/module-delegate';
 import { CoreCourseModuleData } from '../../../providers/records';
@@ -22,6 +24,13 @@ class PageComponent {
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class QuizComponent extends PageComponent {}
+
+@Component({ selector: 'core-test-played', template: '' })
+class PlayedComponent {
+    ionViewCanLeave(): boolean {
+        return false;
+    }
+}
 
 it('a course of one activity gets another screen when the teacher puts another type of activity there', async () => {
     TestBed.configureTestingModule({ providers: [provideTesting()] });
@@ -62,4 +71,19 @@ it('a course of one activity says what opens it while that is locked', async () 
     expect(getMainComponent).not.toHaveBeenCalled();
     show({ uservisible: true });
     await vi.waitFor(() => expect(element.textContent.trim()).toBe('page one'));
+});
+
+it('a course of one activity is left only if that lets people go', async () => {
+    TestBed.configureTestingModule({ imports: [TestStackModule], providers: [provideTesting()] });
+    vi.spyOn(TestBed.inject(CoreCourseModuleDelegate), 'getMainComponent').mockResolvedValue(PlayedComponent as never);
+    const nav = TestBed.inject(NavController);
+    nav.setShown([{ name: 'Below', params: {} }, TestBed.inject(NAV_PAGE)]);
+    const fixture = TestBed.createComponent(CoreCourseFormatSingleActivityComponent);
+    fixture.componentRef.setInput('course', { id: 5 });
+    fixture.componentRef.setInput('sections', [{ id: 1, name: '', modules: [{ id: 1, name: 'one', modname: 'page' }] }]);
+    fixture.autoDetectChanges();
+    await vi.waitUntil(() => nav.mayRefuse());
+    expect([await nav.hasBegun(), await nav.pop()]).toEqual([true, false]);
+    fixture.destroy();
+    expect([nav.mayRefuse(), await nav.pop()]).toEqual([false, true]);
 });
