@@ -16,6 +16,7 @@ import { setOnline } from '@testing/network';
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignGradeForms } from './components/grading/grade-form';
 import { AddonModAssignGradingComponent } from './components/grading/grading';
+import { AddonModAssignSubmissionComponent } from './components/submission/submission';
 import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
@@ -877,6 +878,28 @@ describe('Assignments', () => {
             expect([again['values']()!.points, again['form']()!.values.points]).toEqual(['11', '18']);
             expect(await again.submitGrade()).toBe(true);
             expect(await getGrade(assign.id, userId)).toBe(11);
+        });
+
+        it('keep the form of an attempt closed once the student may try again, until that of the new one is there', async () => {
+            const name = 'Sketches of a stone';
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { reopen: 'manual' } });
+            const { assign, userId, form } = await open(name);
+            form['endEditing']();
+            const fixture = TestBed.createComponent(AddonModAssignSubmissionComponent);
+            const inputs = { courseId: assign.course, moduleId: assign.cmid, submitId: userId };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            const screen = fixture.componentInstance;
+            screen['isRoomy'].set(true);
+            const getForm = () => screen['grading']();
+            await vi.waitUntil(() => getForm()?.['loaded']());
+
+            getForm()!['change']({ points: '11', addAttempt: true });
+            expect(await getForm()!.submitGrade()).toBe(true);
+            expect(screen.loaded()).toBe(false);
+            await vi.waitUntil(() => screen.loaded());
+            await vi.waitUntil(() => getForm()!['submission']()?.attemptnumber === 1);
+            await vi.waitUntil(() => getForm()!['values']()?.addAttempt === false);
         });
 
         it.each(['a member', 'the one whose grade went to all'])(

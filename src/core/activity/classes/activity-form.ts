@@ -105,10 +105,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private original?: { value: unknown; files: CoreAttachment[] };
 
     constructor(private readonly options: CoreCourseActivityFormOptions<Row>) {
-        inject(DestroyRef).onDestroy(() => {
-            this.editing?.end();
-            this.uploader.clearTmpFiles(this.files);
-        });
+        inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
         const { choices } = options;
         if (choices) {
             this.choicesDraft.followDrawn(
@@ -140,8 +137,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     async load(): Promise<void> {
         try {
             let row: Row | undefined;
-            if (this.waiting && !this.screen.isGone) {
-                this.editing ??= this.options.outbox.edit(this.waiting, this.siteId);
+            if (this.waiting) {
+                const { waiting } = this;
+                this.editing ??= this.screen.hold(() => this.options.outbox.edit(waiting, this.siteId));
                 row = await this.editing.row;
                 if (!row) {
                     return await this.leave(true);
@@ -176,8 +174,10 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             try {
                 return (await outbox.submit(complete, this.siteId, undefined, draft)).sent;
             } catch (error) {
-                // Its files are still shown here, and go with the row once nobody edits it.
-                this.editing ??= outbox.edit(complete, this.siteId);
+                if (!this.screen.isGone) {
+                    // Its files are still shown here, and go with the row once nobody edits it.
+                    this.editing ??= this.screen.hold(() => outbox.edit(complete, this.siteId));
+                }
                 throw error;
             }
         }, place);

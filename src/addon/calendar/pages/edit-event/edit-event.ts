@@ -6,7 +6,6 @@ import {
     ElementRef,
     inject,
     input,
-    OnDestroy,
     OnInit,
     signal,
     untracked,
@@ -79,7 +78,7 @@ import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventTy
         TranslatePipe,
     ],
 })
-export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
+export class AddonCalendarEditEventPage implements OnInit {
     /** Nothing for a new event; negative for one that only this device knows. */
     readonly eventId = input<number>();
     readonly courseId = input<number>();
@@ -157,10 +156,6 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
 
     async ngOnInit(): Promise<void> {
         await this.load();
-    }
-
-    ngOnDestroy(): void {
-        this.editing?.end();
     }
 
     ionViewCanLeave(): Promise<boolean> {
@@ -343,12 +338,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             return;
         }
 
-        if (this.screen.isGone) {
-            // Nobody would let the event go again.
-            return;
-        }
         // What is being sent must not change meanwhile.
-        this.editing ??= this.sync.startEditing(id, this.siteId);
+        this.editing ??= this.screen.hold(() => this.sync.startEditing(id, this.siteId));
         await this.domUtils.explainSilence(this.editing.ready);
         // An old answer would take back what was changed elsewhere.
         const options = { siteId: this.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };

@@ -65,10 +65,7 @@ export class AddonModForumReplyEditor {
     private stopWaiting?: () => void;
 
     constructor(private readonly page: AddonModForumReplyPage) {
-        inject(DestroyRef).onDestroy(() => {
-            this.editing?.end();
-            this.stopWaiting?.();
-        });
+        inject(DestroyRef).onDestroy(() => this.stopWaiting?.());
     }
 
     /** Whether the form belongs below a post, or in place of one that waits. */
@@ -242,7 +239,8 @@ export class AddonModForumReplyEditor {
 
     /** Takes a reply that waits, once it is not on its way to the site any more. Gives nothing if the site has it by then. */
     private async takeWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {
-        this.editing ??= this.sync.startEditing(this.sync.getDiscussionSyncId(this.page.discussionId()), this.siteId);
+        const itemId = this.sync.getDiscussionSyncId(this.page.discussionId());
+        this.editing ??= this.screen.hold(() => this.sync.startEditing(itemId, this.siteId));
         // Whoever began another reply meanwhile would lose it.
         const loading = this.domUtils.showModalLoading();
         try {

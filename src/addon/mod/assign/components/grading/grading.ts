@@ -62,8 +62,8 @@ export class AddonModAssignGradingComponent {
     /** Of the student, or the blind id. */
     readonly submitId = input.required<number>();
     readonly status = input.required<AddonModAssignSubmissionStatus>();
-    /** The site has the grade, or it waits to be sent. */
-    readonly graded = output<void>();
+    /** The site has the grade, or it waits to be sent. Gives whether the student gets another attempt with it. */
+    readonly graded = output<boolean>();
 
     private readonly studentKey = computed(() => getStudentKey(this.assign(), this.submitId()));
 
@@ -127,12 +127,7 @@ export class AddonModAssignGradingComponent {
 
     constructor() {
         effect(() => void this.load(this.assign(), this.submitId(), this.status()));
-        inject(DestroyRef).onDestroy(() => {
-            this.editing?.end();
-            if (this.isGivenUp) {
-                void this.discardDrafts();
-            }
-        });
+        inject(DestroyRef).onDestroy(() => this.isGivenUp && void this.discardDrafts());
     }
 
     /** Makes old what the form shows besides the status. */
@@ -187,6 +182,7 @@ export class AddonModAssignGradingComponent {
                     const text = isSent ? 'addon.mod_assign.gradegiven' : 'addon.mod_assign.gradenotsentyet';
                     // The page may close behind it.
                     this.domUtils.showToast(text, true, 3000, '', false);
+                    await this.settle();
                 },
             },
             { id: assign.cmid, modname: 'assign' },
@@ -194,12 +190,6 @@ export class AddonModAssignGradingComponent {
             this.siteId,
         );
         if (isDone) {
-            this.wasRefused = false;
-            await this.discardDrafts();
-            this.endEditing();
-            this.gradedDate = undefined;
-            this.form.update((form) => form && { ...form, values: this.values()! });
-            this.graded.emit();
             this.events.trigger(
                 GRADED_EVENT,
                 { assignmentId: assign.id, submissionId: userId, userId: this.sites.getCurrentSiteUserId() },
@@ -208,6 +198,17 @@ export class AddonModAssignGradingComponent {
         }
 
         return isDone;
+    }
+
+    /** The form holds nothing any more that was not given. */
+    private async settle(): Promise<void> {
+        this.wasRefused = false;
+        await this.discardDrafts();
+        this.endEditing();
+        this.gradedDate = undefined;
+        const values = this.values()!;
+        this.form.update((form) => form && { ...form, values });
+        this.graded.emit(values.addAttempt);
     }
 
     protected change(values: Partial<AddonModAssignGradeValues>): void {
@@ -350,7 +351,8 @@ export class AddonModAssignGradingComponent {
     }
 
     private startEditing(): void {
-        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.studentKey()), this.siteId);
+        const id = this.sync.getGradeSyncId(this.assign().id, this.studentKey());
+        this.editing ??= this.screen.hold(() => this.sync.startEditing(id, this.siteId));
     }
 
     private endEditing(): void {

@@ -317,8 +317,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return (await this.grading()?.canLeave()) ?? true;
     }
 
-    protected showGraded(): void {
+    protected showGraded(isNewAttempt: boolean): void {
         this.tabs()?.selectTab(0);
+        if (isNewAttempt) {
+            // What is changed in the form of the attempt before would go to the new one.
+            this.loaded.set(false);
+        }
         void this.invalidateAndRefresh(false);
     }
 

@@ -1,7 +1,6 @@
 import {
     ChangeDetectionStrategy,
     Component,
-    DestroyRef,
     ElementRef,
     inject,
     input,
@@ -130,10 +129,6 @@ export class AddonModAssignEditPage implements OnInit {
     /** Whether the site did not take what the form holds. It is stored, so the form seems unchanged, and the student tries again. */
     private wasRefused = false;
 
-    constructor() {
-        inject(DestroyRef).onDestroy(() => this.editing?.end());
-    }
-
     async ngOnInit(): Promise<void> {
         try {
             await this.fetchAssignment();
@@ -179,10 +174,7 @@ export class AddonModAssignEditPage implements OnInit {
     private async fetchAssignment(): Promise<void> {
         const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
         this.title.set(assign.name);
-        if (this.screen.isGone) {
-            return;
-        }
-        this.editing = this.sync.startEditing(assign.id, this.siteId);
+        this.editing = this.screen.hold(() => this.sync.startEditing(assign.id, this.siteId));
         await this.editing.ready;
 
         const submission = await this.editor.load(assign, this.userId, !!this.blindId(), this.siteId);

@@ -1,14 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    inject,
-    input,
-    OnInit,
-    signal,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -107,10 +97,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
     /** Keeps the waiting discussion from being sent while it is changed. */
     private editing?: CoreSyncEditing;
-
-    constructor() {
-        inject(DestroyRef).onDestroy(() => this.editing?.end());
-    }
 
     async ngOnInit(): Promise<void> {
         await this.content.load();
@@ -213,7 +199,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
     private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry | undefined> {
         const [forumId, timeCreated] = [Number(this.forumId()), this.timeCreated()];
-        this.editing ??= this.sync.startEditing(this.sync.getNewDiscussionSyncId(forumId, timeCreated), this.siteId);
+        const id = this.sync.getNewDiscussionSyncId(forumId, timeCreated);
+        this.editing ??= this.screen.hold(() => this.sync.startEditing(id, this.siteId));
         await this.editing.ready;
         const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId).catch(() => undefined);
         this.waiting.set(waiting);
