@@ -48,18 +48,18 @@ export const newSlot = (question: Question, page: number): Slot => ({
     isOver: false,
 });
 
-/** Takes what was handed in for a question, and does what its buttons say. Gives whether the answer is a new one. */
-export function answer(slot: Slot, given: Answers, behaviour: string): boolean {
+/** Takes what was handed in for a question, and does what its buttons say. */
+export function answer(slot: Slot, given: Answers, behaviour: string): void {
     const { '-submit': check, '-tryagain': again, ...answers } = tidy(slot.question, given);
     slot.saved = undefined;
     if (slot.isOver) {
-        return false;
+        return;
     }
     if (again !== undefined) {
         slot.isHalted = false;
         slot.sequence++;
 
-        return false;
+        return;
     }
     const isNew = Object.entries(answers).some(([field, value]) => slot.answers[field] !== value);
     if (isNew) {
@@ -72,8 +72,6 @@ export function answer(slot: Slot, given: Answers, behaviour: string): boolean {
         slot.sequence++;
         slot.actedAt = now();
     }
-
-    return isNew;
 }
 
 /** Keeps answers that were sent on the way: the question stays in the state in which it is. */

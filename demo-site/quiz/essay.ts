@@ -1,4 +1,6 @@
 // Questions that people answer in their own words, and with files, and that people mark.
+import { hash } from 'node:crypto';
+
 import type { ExternalFile } from '../call.ts';
 import { escapeHtml } from '../filters.ts';
 import { context, type SiteFile } from '../state.ts';
@@ -89,11 +91,14 @@ export const essays: Kind<EssayQuestion> = {
             const kept = call.takeDraft(Number(answers['attachments']), areaOf(place, 'attachments'));
             // Tells later that there is an answer, even one without a word.
             answers['files'] = kept.length ? String(kept.length) : '';
+            // An area may hold more than the last time, under the same number.
+            answers['attachments'] = kept.map(({ filename, content }) => `${filename} ${hash('sha1', content)}`).join();
         }
         const itemId = answers['answer:itemid'];
         if (itemId) {
             call.takeDraft(Number(itemId), areaOf(place, 'answer'));
             answers['answer'] = answers['answer']?.replaceAll(draftUrl(place, itemId), PLACEHOLDER) ?? '';
+            delete answers['answer:itemid'];
         }
     },
 };

@@ -277,7 +277,7 @@ export const mod_quiz_get_attempt_review = fn({ attemptid: int, page: optional(i
 });
 
 /** Takes the answers of one page, as long as they belong to its last state. */
-function takeAnswers(attempt: Attempt, data: Values, take: (slot: Slot, answers: Answers) => void): void {
+function takeAnswers(call: Call, attempt: Attempt, data: Values, take: (slot: Slot, answers: Answers) => void): void {
     const given = data.flatMap(({ name, value }) => {
         const [, slot, field] = /^q\d+:(\d+)_(.+)$/.exec(name) ?? [];
 
@@ -287,8 +287,12 @@ function takeAnswers(attempt: Attempt, data: Values, take: (slot: Slot, answers:
         throw new SiteError('submissionoutofsequencefriendlymessage', 'You have clicked on something that is out of date.');
     }
     for (const [slot, fields] of Map.groupBy(given, (entry) => entry.slot)) {
-        const answers = fields.filter(({ field }) => field !== ':sequencecheck');
-        take(slot, Object.fromEntries(answers.map(({ field, value }) => [field, value])));
+        const given = fields.filter(({ field }) => field !== ':sequencecheck');
+        const answers = Object.fromEntries(given.map(({ field, value }) => [field, value]));
+        if (!slot.isOver) {
+            keepFiles(slot.question, answers, placeOf(call, attempt, slot));
+        }
+        take(slot, answers);
     }
 }
 
@@ -296,12 +300,7 @@ export const mod_quiz_save_attempt = fn(
     { attemptid: int, data: values, preflightdata: values },
     (call, { attemptid, data, preflightdata }) => {
         const { attempt } = openAttempt(call, attemptid, preflightdata);
-        takeAnswers(attempt, data, (slot, answers) => {
-            save(slot, answers);
-            if (slot.saved) {
-                keepFiles(slot.question, slot.saved, placeOf(call, attempt, slot));
-            }
-        });
+        takeAnswers(call, attempt, data, save);
 
         return { status: true, warnings: [] };
     },
@@ -330,11 +329,7 @@ export const mod_quiz_process_attempt = fn(
         const end = endOf(module, attempt);
         const isTimeUp = timeup || (end > 0 && now() > end);
         if (attempt.state === 'inprogress') {
-            takeAnswers(attempt, data, (slot, answers) => {
-                if (answer(slot, answers, preferredbehaviour)) {
-                    keepFiles(slot.question, answers, placeOf(call, attempt, slot));
-                }
-            });
+            takeAnswers(call, attempt, data, (slot, answers) => answer(slot, answers, preferredbehaviour));
         }
         if (finishattempt || (isTimeUp && overduehandling === 'autosubmit')) {
             endAttempt(call.site, module, attempt);
