@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
+import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSyncProvider } from '@providers/sync';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
 
 import { CoreRatingRateComponent } from './components/rate/rate';
 import { CoreRatingProvider } from './providers/rating';
@@ -82,6 +85,23 @@ describe('Ratings', () => {
 
         await expect(ratings.addRating({ ...row, rating: 9 })).rejects.toThrow('outside of the scale');
         expect([await waiting(), told.mock.calls]).toEqual([[[501, 4]], []]);
+    });
+
+    it('that a site refuses later are given back with their mark, and with whom it was for', async () => {
+        useTexts();
+        const sync = TestBed.inject(CoreRatingSyncProvider);
+        const scales = [{ id: 5, isnumeric: false, max: 9, items: [{ value: 9, name: 'Very good' }] }];
+        const ratinginfo = { component: 'mod_forum', ratingarea: 'post', scales };
+        sync.registerPlace('mod_forum', { getKeys: () => [], read: async () => ({ ratinginfo }) });
+        setOnline(false);
+        await ratings.addRating({ ...row, rating: 9 });
+        setOnline(true);
+        await sync.syncRatings(filter);
+        const [{ text }] = await TestBed.inject(CoreSyncProvider).getRefusedWork(CoreRatingSyncProvider.COMPONENT, {
+            activityId: row.instanceid,
+        });
+        const { fullname } = await TestBed.inject(CoreUserProvider).getProfile(row.rateduserid, row.courseid);
+        expect(text).toContain(`${fullname}: Very good`);
     });
 
     it('that wait stay on screen when the site is asked again', async () => {

@@ -268,7 +268,9 @@ describe('Workshops', () => {
         setOnline(true);
         await syncNow();
         expect((await workshops.getAssessment(workshop.id, assessment.id)).feedbackauthor).toContain('At home.');
-        expect((await readRefused(workshop.id)).join()).toMatch(/changed or removed on the site meanwhile.*On the train/s);
+        expect((await readRefused(workshop.id)).join()).toMatch(
+            /changed or removed on the site meanwhile.*<strong>.+<.strong>.*Criterion 2: \S+<.*On the train/s,
+        );
         const refused = TestBed.inject(CoreSyncProvider);
         const [notice] = await refused.getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId: workshop.id });
         expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['gaps.txt']);

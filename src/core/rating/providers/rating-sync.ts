@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -30,6 +32,7 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
     private readonly courses = inject(CoreCourseProvider);
     private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingProvider);
+    private readonly users = inject(CoreUserProvider);
     private readonly places = new Map<string, CoreRatingPlace>();
 
     readonly outbox = this.createOutbox<CoreRatingOfflineRecord, CoreRatingAnswer>({
@@ -54,10 +57,13 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
                         }
                     }),
                 ),
-        describe: async ({ instanceid }, siteId) => {
-            const module = await this.courses.getModuleBasicInfo(instanceid, siteId).catch(() => undefined);
+        describe: async (row, siteId) => {
+            const [module, text] = await Promise.all([
+                this.courses.getModuleBasicInfo(row.instanceid, siteId).catch(() => undefined),
+                this.describeRating(row, siteId),
+            ]);
 
-            return { name: module?.name ?? this.translate.instant('core.notavailable') };
+            return { name: module?.name ?? this.translate.instant('core.notavailable'), text };
         },
         event: CoreRatingSyncProvider.SYNCED_EVENT,
         getEventData: itemSetOf,
@@ -91,6 +97,27 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         itemSetId,
     }: Omit<CoreRatingItemSet, 'courseId'>): string {
         return ['itemSet', component, ratingArea, contextLevel, instanceId, itemSetId].join('#');
+    }
+
+    /** Whom somebody rated, and how, as HTML. */
+    private async describeRating(row: CoreRatingOfflineRecord, siteId: string): Promise<string> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const [people, answer] = await Promise.all([
+            this.users.getNamesAndPictures([row.rateduserid], row.courseid, siteId),
+            this.places
+                .get(row.component)
+                ?.read(row, stored)
+                .catch(() => undefined),
+        ]);
+        const scale = answer?.ratinginfo?.scales?.find(({ id }) => Number(id) === row.scaleid);
+        const given =
+            row.rating === CoreRatingProvider.UNSET_RATING
+                ? this.translate.instant('core.rating.norating')
+                : scale?.items?.find(({ value }) => Number(value) === row.rating)?.name;
+        const label = people.get(row.rateduserid)?.fullname ?? this.translate.instant('core.rating.rating');
+        const text = this.translate.instant('core.labelled', { label, value: given ?? row.rating });
+
+        return `<p>${this.textUtils.escapeHTML(text)}</p>`;
     }
 
     /** Whether the site has a rating, of which the user would hear that it was refused if the time for rating has ended since. */

@@ -56,28 +56,39 @@ export class AddonModQuizFoundAnswers {
     toHtml(answers: CoreQuestionAnswers, question?: Pick<AddonModQuizQuestionWSData, 'html'>): string {
         // Only what was written in an editor is HTML.
         const isHtml = Number(answers['answerformat']) === 1;
-        const written = getWritings(answers).map(([, text]) => `<p>${isHtml ? text : this.texts.escapeHTML(text)}</p>`);
+        const root = convertToElement(question?.html ?? '');
+        const lines = new Set(
+            getAnswerControls(root).flatMap(({ control, name }) => (isLine(control) ? removeQuestionPrefix(name) : [])),
+        );
+        const written = getWritings(answers)
+            .filter(([field]) => !lines.has(field))
+            .map(([, text]) => `<p>${isHtml ? text : this.texts.escapeHTML(text)}</p>`);
 
-        return this.describeChoices(answers, question?.html) + written.join('');
+        return this.describeShortAnswers(answers, question?.html) + written.join('');
     }
 
-    /** What was chosen, below its question: "True" alone would tell little. */
-    private describeChoices(answers: CoreQuestionAnswers, html = ''): string {
+    /** What was chosen, or typed into a line, below its question: "True" or "42" alone would tell little. */
+    private describeShortAnswers(answers: CoreQuestionAnswers, html = ''): string {
         const root = convertToElement(fillIn(html, answers));
-        const chosen = getAnswerControls(root)
+        const given = getAnswerControls(root)
             .filter(({ name }) => !removeQuestionPrefix(name).startsWith('-') && removeQuestionPrefix(name) in answers)
-            .map(({ control }) => getChosenWords(control, root))
+            .map(({ control }) =>
+                isLine(control) ? (control.getAttribute('value') ?? '').trim() : getChosenWords(control, root),
+            )
             .filter(Boolean);
-        if (!chosen.length) {
+        if (!given.length) {
             return '';
         }
         const asked = root.querySelector('.qtext') ?? root.querySelector('.formulation') ?? root;
         asked.querySelectorAll('select, label, script, .accesshide, .ablock').forEach((part) => part.remove());
-        const items = chosen.map((words) => `<li>${this.texts.escapeHTML(words)}</li>`);
+        const items = given.map((words) => `<li>${this.texts.escapeHTML(words)}</li>`);
 
         return `<p>${this.texts.escapeHTML(getWords(asked))}</p><ul>${items.join('')}</ul>`;
     }
 }
+
+/** Whether a control takes a short text or a number that people type. */
+const isLine = (control: Element): boolean => control.matches('input:is([type=text], [type=number], :not([type]))');
 
 /** The text of an element, or what its picture shows. */
 const getWords = (element?: Element | null): string =>
@@ -113,7 +124,7 @@ function getChosenWords(control: Element, root: Element): string {
     return words.size === 1 ? [...words][0] : '';
 }
 
-/** What was written, by its fields, and no numbers of choices. */
+/** What was written, by its fields. Without the question, a whole number may be that of a choice. */
 const getWritings = (answers: CoreQuestionAnswers): [field: string, text: string][] =>
     Object.entries(answers)
         .map(([field, value]): [string, string] => [field, String(value)])

@@ -18,6 +18,7 @@ import type {
     AddonModWorkshopPhase,
     AddonModWorkshopSubmission,
 } from './records';
+import { AddonModWorkshopRefusedFindings } from './refused-findings';
 import { AddonModWorkshopProvider } from './workshop';
 import {
     AddonModWorkshopOfflineAssessment,
@@ -38,6 +39,7 @@ interface Taken<T> {
 export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_mod_workshop_autom_synced';
 
+    private readonly findings = inject(AddonModWorkshopRefusedFindings);
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
 
@@ -71,7 +73,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         updateStored: (row, stored) => this.enterAssessment(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
-            text: this.describeAssessment(row.inputdata),
+            text: await this.findings.describeAssessment(row, siteId),
         }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
@@ -100,7 +102,10 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             await this.workshops.evaluateSubmissionOnline(submissionid, text, !!published, gradeover, siteId);
             await this.workshops.getSubmission(workshopid, submissionid, fresh).catch(() => undefined);
         },
-        describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
+        describe: async (row, siteId) => ({
+            name: await this.getActivityName(row.workshopid, siteId),
+            text: await this.findings.describeSubmissionEvaluation(row, siteId),
+        }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
@@ -130,7 +135,10 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             await this.workshops.evaluateAssessmentOnline(assessmentid, text, weight, gradinggradeover, siteId);
             await this.workshops.getAssessment(workshopid, assessmentid, fresh).catch(() => undefined);
         },
-        describe: async (row, siteId) => ({ name: await this.getActivityName(row.workshopid, siteId), text: row.feedbacktext }),
+        describe: async (row, siteId) => ({
+            name: await this.getActivityName(row.workshopid, siteId),
+            text: await this.findings.describeAssessmentEvaluation(row, siteId),
+        }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
@@ -457,15 +465,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         await read({ siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).catch(() => undefined);
 
         return true;
-    }
-
-    /** What a reviewer has written, in one text. */
-    private describeAssessment(data: AddonModWorkshopInputData): string {
-        const comments = Object.entries(data).filter(([name]) => name.startsWith('peercomment__'));
-
-        const toHtml = (text: unknown) => this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(text));
-
-        return comments.map(([, text]) => toHtml(text)).join('') + data.feedbackauthor;
     }
 
     /**
