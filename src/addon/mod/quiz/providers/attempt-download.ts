@@ -31,18 +31,22 @@ export class AddonModQuizAttemptDownload {
         preflightData: AddonModQuizPreflightData,
         options: Options,
     ): Promise<void> {
-        const { id, state } = attempt;
-        if (this.quizzes.isAttemptFinished(state)) {
-            await this.prefetchReview(attempt, options);
+        const isFinished = this.quizzes.isAttemptFinished(attempt.state);
+        const questions = isFinished
+            ? await this.readReview(attempt, options)
+            : await this.readOpenAttempt(quiz, attempt, preflightData, options);
+        await this.prefetchFiles(questions, attempt.uniqueid, options);
+    }
 
-            return;
-        }
-        await Promise.all([
-            this.quizzes.getAttemptAccessInformation(quiz.id, id, options),
-            this.quizzes.getAttemptSummary(id, preflightData, options),
-            // One that is overdue can only be handed in.
-            state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.prefetchPages(quiz, attempt, preflightData, options),
-        ]);
+    /** Brings an open attempt to the state that the site has. Who wants to go on with it does not wait for its pictures. */
+    async refreshOpenAttempt(
+        quiz: AddonModQuizQuizWSData,
+        attempt: AddonModQuizAttemptWSData,
+        preflightData: AddonModQuizPreflightData,
+        options: Options,
+    ): Promise<void> {
+        const questions = await this.readOpenAttempt(quiz, attempt, preflightData, options);
+        void this.utils.ignoreErrors(this.prefetchFiles(questions, attempt.uniqueid, options));
     }
 
     /** What the teacher says to the grades of these attempts; gives the files in it. */
@@ -65,27 +69,31 @@ export class AddonModQuizAttemptDownload {
         return feedbackinlinefiles ?? this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(feedbacktext);
     }
 
-    private async prefetchPages(
+    /** Gives the questions that can still be answered. */
+    private async readOpenAttempt(
         quiz: AddonModQuizQuizWSData,
-        { currentpage, id, layout, uniqueid }: AddonModQuizAttemptWSData,
+        { currentpage, id, layout, state }: AddonModQuizAttemptWSData,
         preflightData: AddonModQuizPreflightData,
         options: Options,
-    ): Promise<void> {
-        const pages = this.quizzes.getPagesFromLayout(layout);
+    ): Promise<AddonModQuizQuestionWSData[]> {
+        // One that is overdue can only be handed in.
+        const pages = state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS ? this.quizzes.getPagesFromLayout(layout) : [];
         const open = this.quizzes.isNavigationSequential(quiz) ? pages.filter((page) => page >= currentpage) : pages;
-        await Promise.all(
-            open.map(async (page) => {
-                const { questions } = await this.quizzes.getAttemptData(id, page, preflightData, options);
-                await this.prefetchFiles(questions, uniqueid, options);
-            }),
-        );
+        const [contents] = await Promise.all([
+            Promise.all(open.map((page) => this.quizzes.getAttemptData(id, page, preflightData, options))),
+            this.quizzes.getAttemptAccessInformation(quiz.id, id, options),
+            this.quizzes.getAttemptSummary(id, preflightData, options),
+        ]);
+
+        return contents.flatMap(({ questions }) => questions);
     }
 
-    private async prefetchReview({ id, layout, uniqueid }: AddonModQuizAttemptWSData, options: Options): Promise<void> {
+    private async readReview({ id, layout }: AddonModQuizAttemptWSData, options: Options): Promise<AddonModQuizQuestionWSData[]> {
         // Not every attempt may be looked at.
         const read = (page: number) => this.utils.ignoreErrors(this.quizzes.getAttemptReview(id, { ...options, page }));
         const [all] = await Promise.all([read(-1), ...this.quizzes.getPagesFromLayout(layout).map(read)]);
-        await this.prefetchFiles(all?.questions ?? [], uniqueid, options);
+
+        return all?.questions ?? [];
     }
 
     private async prefetchFiles(

@@ -30,14 +30,16 @@ export class AddonModQuizAttemptRules {
     private readonly told = new Map<string, AddonModQuizPreflightData>();
 
     /**
-     * Reads an attempt on the site. Fails with an `AddonModQuizPreflightError` if the user has to be asked, since a changed password is
-     * no reason to give answers up.
+     * Reads an attempt. Fails with an `AddonModQuizPreflightError` if the user has to be asked, since a changed password is no reason to
+     * give answers up.
      */
     async read<T>(
-        { attempt, quiz, siteId }: Pick<AddonModQuizPlay, 'attempt' | 'quiz'> & { siteId: string },
+        { attempt, quiz }: Pick<AddonModQuizPlay, 'attempt' | 'quiz'>,
+        source: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
         read: (preflightData: AddonModQuizPreflightData) => Promise<T>,
     ): Promise<{ answer: T; preflightData: AddonModQuizPreflightData }> {
-        const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
+        const { siteId } = source;
+        const options = { cmId: quiz.coursemodule, ...source };
         const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
         const checkRules = async () => {
             if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
@@ -79,8 +81,13 @@ export class AddonModQuizAttemptRules {
             const title = 'core.settings.synchronizenow';
             const preflight = { quiz, accessInfo, attempt, preflightData, prefetch: true, title, siteId };
             await this.helper.getAndCheckPreflightData(preflight);
-            this.told.set(getKey(attempt.id, siteId), preflightData);
+            this.remember(attempt.id, siteId, preflightData);
         }
+    }
+
+    /** Notes what the user told the rules, for the next reading. */
+    remember(attemptId: number, siteId: string, preflightData: AddonModQuizPreflightData): void {
+        this.told.set(getKey(attemptId, siteId), preflightData);
     }
 
     forget(attemptId: number, siteId: string): void {

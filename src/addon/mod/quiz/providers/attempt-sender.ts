@@ -10,6 +10,7 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -21,21 +22,30 @@ import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type {
-    AddonModQuizPreflightData,
-    AddonModQuizQuestionWSData,
-    AddonModQuizQuizWSData,
-    AddonModQuizReview,
-} from './records';
+import type { AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizReview } from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
 /** The site has a newer state of a question than it had a moment ago. */
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 
+/** How long something is on its way at most, in milliseconds. After the end of an attempt every site waits for it as long. */
+const ON_THE_WAY = 10_000;
+/** So many milliseconds after the end most sites still take answers. */
+const GRACE = 60_000;
+
+/** What an attempt is compared with before it is sent. */
+interface Source {
+    /** Options for reading it. */
+    options: CoreOutboxSending<Row>['fresh'];
+    /** Whether the answers are known to arrive in time. */
+    isInTime?: boolean;
+}
+
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly files = inject(CoreFileProvider);
@@ -55,16 +65,52 @@ export class AddonModQuizAttemptSender {
     private readonly overtaken = new WeakMap<Row, Set<number>>();
 
     /** Gives the state that the attempt has on the site then. */
-    async send(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>): Promise<string> {
+    async send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
+        const { fresh, siteId } = sending;
+        try {
+            const left = await this.getTimeLeft(row, siteId);
+            if (left < ON_THE_WAY && left > -GRACE) {
+                // A site that is asked anything about an attempt after its end closes it without these answers.
+                const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+                const isInTime = this.clock.isKnown(siteId) && left > -ON_THE_WAY;
+                const state = await this.sendAs(row, sending, { options, isInTime }).catch((error) => {
+                    if (!this.utils.isWebServiceError(error)) {
+                        throw error;
+                    }
+                });
+                if (state && state !== AddonModQuizProvider.ATTEMPT_OVERDUE) {
+                    return state;
+                }
+            }
+
+            return await this.sendAs(row, sending, { options: fresh });
+        } catch (error) {
+            // Somebody answers elsewhere right now. Next time it shows which answers are newer.
+            throw (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE
+                ? CoreWSError.notReached((error as CoreWSError).message)
+                : error;
+        }
+    }
+
+    /** Milliseconds until the time for an attempt is up, as far as the device knows. */
+    private async getTimeLeft({ id, quizid }: Row, siteId: string): Promise<number> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quizid, id, stored));
+
+        return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
+    }
+
+    private async sendAs(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>, source: Source): Promise<string> {
         const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
         const options = { ...fresh, cmId: quiz.coursemodule };
-        const attempt = await this.getAttempt(row, options);
+        const before = { ...options, ...source.options };
+        const attempt = await this.getAttempt(row, before);
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
             throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
         }
 
         const [{ answer: questions, preflightData }, answers] = await Promise.all([
-            this.rules.read({ quiz, attempt, siteId }, (data) => this.quizzes.getAttemptSummary(attempt.id, data, options)),
+            this.rules.read({ quiz, attempt }, before, (data) => this.quizzes.getAttemptSummary(attempt.id, data, before)),
             this.offline.getAnswers(row.id, siteId),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
@@ -72,6 +118,10 @@ export class AddonModQuizAttemptSender {
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const { held, overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
+        if (overtaken.size && source.options !== fresh) {
+            // Only the site can tell.
+            throw CoreWSError.refused();
+        }
         // Nobody could change it any more before it is abandoned.
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size);
         let { state } = attempt;
@@ -80,14 +130,14 @@ export class AddonModQuizAttemptSender {
                 Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
             );
             await this.offline.noteSending(row.id, leaving, siteId);
-            state = await this.process(row.id, valid, preflightData, finish, siteId);
+            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
         if (held.size) {
             const slots = new Set(Object.keys(valid).map(getQuestionSlotFromName));
             // What is given back of an attempt that is over should be whole.
             if (slots.size && !this.quizzes.isAttemptFinished(state)) {
-                await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
+                await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options);
                 await this.forgetQuestions(
                     row.id,
                     questions.filter(({ slot }) => slots.has(slot)),
@@ -98,7 +148,7 @@ export class AddonModQuizAttemptSender {
         }
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
-            await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
+            await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options);
             if (row.currentpage > firstOpenPage && this.quizzes.isNavigationSequential(quiz)) {
                 // Last, since it ends what came before. Should it get lost, the user turns the pages once more.
                 await this.utils.ignoreErrors(this.quizzes.turnPage(row.id, row.currentpage, preflightData, siteId));
@@ -106,7 +156,8 @@ export class AddonModQuizAttemptSender {
         }
         this.rules.forget(row.id, siteId);
         const isSent = Object.keys(valid).length > 0 && !overtaken.size;
-        if (isSent && this.quizzes.isAttemptFinished(state) && !(await this.wasInTime(row, quiz, options))) {
+        const isOver = this.quizzes.isAttemptFinished(state);
+        if (isSent && isOver && !source.isInTime && !(await this.wasInTime(row, quiz, options))) {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
         }
@@ -301,23 +352,6 @@ export class AddonModQuizAttemptSender {
         );
 
         return this.questions.getResponseFileAreaFiles(question, 'attachments').length >= online.length + offline;
-    }
-
-    private async process(
-        attemptId: number,
-        answers: CoreQuestionAnswers,
-        preflightData: AddonModQuizPreflightData,
-        finish: boolean,
-        siteId: string,
-    ): Promise<string> {
-        try {
-            return await this.quizzes.processAttemptOnline(attemptId, answers, preflightData, { finish }, siteId);
-        } catch (error) {
-            // Somebody answers elsewhere right now. Next time it shows which answers are newer.
-            throw (error as Partial<CoreWSError>).errorcode === OUT_OF_SEQUENCE
-                ? CoreWSError.notReached((error as CoreWSError).message)
-                : error;
-        }
     }
 
     private say(key: string): string {

@@ -148,8 +148,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const refresh = async (): Promise<void> => {
             const attempt = this.quizzes.getOpenAttempt(await this.quizzes.getUserAttempts(id, options));
             if (attempt) {
-                const read = (data: AddonModQuizPreflightData) => this.download.prefetchAttempt(quiz, attempt, data, options);
-                await this.rules.read({ quiz, attempt, siteId }, read);
+                const read = (data: AddonModQuizPreflightData) => this.download.refreshOpenAttempt(quiz, attempt, data, options);
+                await this.rules.read({ quiz, attempt }, options, read);
             }
         };
         const work = async (): Promise<CoreSyncResult> => {
