@@ -11,6 +11,7 @@ import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -21,6 +22,7 @@ import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module'
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
 import type { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAnswers } from './pages/player/answers';
+import { AddonModQuizFoundAnswers } from './providers/found-answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
@@ -83,14 +85,15 @@ describe('An attempt that is made offline', () => {
     const showPage = async (play: AddonModQuizPlay) => {
         const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
         const prefix = `q${play.attempt.uniqueid}:`;
-        const form = convertToElement(questions.map(({ html }) => html).join('')) as HTMLFormElement;
+        const sections = questions.map(({ html, slot }) => `<section id="addon-mod_quiz-question-${slot}">${html}</section>`);
+        const form = convertToElement(sections.join('')) as HTMLFormElement;
+        const isReady = vi.fn(() => true);
         const choose = (slot: number, value: string) =>
             form.querySelectorAll<HTMLInputElement>(`[name="${prefix}${slot}_answer"]`).forEach((radio) => {
                 radio.checked = radio.value === value;
             });
         const list = {
-            complete: async () => undefined,
-            isReady: () => true,
+            isReady,
             updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
                 Object.values(checks).forEach(({ name: field, value }) =>
                     form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
@@ -101,7 +104,7 @@ describe('An attempt that is made offline', () => {
         page.noteReady();
         const check = (slot: number) => ({ id: '', name: `${prefix}${slot}_-submit`, value: 'Check', disabled: false });
 
-        return { check, choose, page, prefix };
+        return { check, choose, form, isReady, page, prefix, questions };
     };
 
     /** The same on another device. */
@@ -287,6 +290,55 @@ describe('An attempt that is made offline', () => {
         expect(getSent()).toBe(0);
     });
 
+    it('hands in what the site may not have: after a lost reply, of a question that is not all there, and what only a script knows', async () => {
+        const play = { ...(await takeAway(LIGHTS)), offline: false };
+        setOnline(true);
+        const { choose, form, isReady, page, prefix, questions } = await showPage(play);
+        const process = vi.spyOn(quizzes(), 'processAttemptOnline');
+        const handIn = async () => {
+            await page.handIn();
+            const given = Object.entries(process.mock.lastCall![1]);
+
+            return Object.fromEntries(given.filter(([name]) => name.endsWith('_answer')));
+        };
+        const [first, second] = [1, 2].map((slot) => `${prefix}${slot}_answer`);
+
+        // What was taken back is still on the site if its reply got lost.
+        choose(1, '0');
+        await handIn();
+        choose(1, '1');
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
+        await expect(page.handIn()).rejects.toThrow();
+        choose(1, '0');
+        expect(await handIn()).toEqual({ [first]: '0' });
+        expect(await handIn()).toEqual({});
+
+        // A script adds the answer to the second question when that is sent.
+        const types = TestBed.inject(CoreQuestionDelegate);
+        vi.spyOn(types, 'hidesAnswers').mockImplementation(({ slot }) => slot === 2);
+        let drawn = '';
+        vi.spyOn(types, 'prepareAnswers').mockImplementation(async ({ slot }, answers) => {
+            if (slot === 2 && drawn) {
+                answers[second] = drawn;
+            }
+        });
+        const touch = () => page.noteTouch({ target: form.querySelector(`[name="${second}"]`) } as unknown as Event);
+        touch();
+        expect(await handIn()).toEqual({});
+        drawn = '1';
+        touch();
+        expect(await handIn()).toEqual({ [second]: '1' });
+        touch();
+        expect(await handIn()).toEqual({});
+
+        // Fields that have not come yet are left as they are.
+        isReady.mockReturnValue(false);
+        choose(1, '1');
+        questions[0].html += `<input type="hidden" name="${prefix}1_unit" value="m">`;
+        await page.handIn();
+        expect(process.mock.lastCall![1]).toMatchObject({ [first]: '1', [`${prefix}1_unit`]: 'm' });
+    });
+
     it('goes on after its sending although the network is gone at once', async () => {
         let play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
@@ -304,6 +356,16 @@ describe('An attempt that is made offline', () => {
         await sync(play);
         await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
         expect([await getRefused(play), (await getMarks(play)).slice(0, 2)]).toEqual([[], ['gradedright', 'gradedwrong']]);
+    });
+
+    it('can be gone on with as soon as the site has it, whenever its pictures come', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        setOnline(true);
+        const fetchPictures = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue');
+        fetchPictures.mockReturnValue(new Promise(() => undefined));
+        expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
+        expect(fetchPictures).toHaveBeenCalled();
     });
 
     it('shows what was answered on another device since the download', async () => {
@@ -592,6 +654,18 @@ describe('An attempt that is made offline', () => {
             expect.stringMatching(`: ${last.querySelector('option[value="1"]')!.textContent}$`),
         ]);
         expect(text).toContain(first.querySelector('.qtext')!.textContent.trim());
+    });
+
+    it('is given back with the numbers that were typed, and without those of choices', () => {
+        const found = TestBed.inject(AddonModQuizFoundAnswers);
+        const describeAnswer = (field: string, answer: string) =>
+            convertToElement(found.toHtml({ answer }, { html: `<div class="qtext">How deep?</div>${field}` })).textContent;
+        const line = '<input type="text" name="q1:1_answer" value="">';
+        const choice = '<input type="radio" name="q1:1_answer" value="4217">';
+        expect(describeAnswer(line, '4217')).toBe('How deep?4217');
+        expect(describeAnswer(line, '-7351')).toBe('How deep?-7351');
+        expect(describeAnswer(choice, '4217')).not.toContain('4217');
+        expect(describeAnswer('<textarea name="q1:1_answer"></textarea>', 'Not very')).toBe('Not very');
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {

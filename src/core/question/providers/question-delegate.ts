@@ -53,6 +53,9 @@ export interface CoreQuestionHandler extends CoreDelegateHandler {
         owner: CoreQuestionOwner,
     ): void | Promise<void>;
 
+    /** Whether an answer may stand in no field on screen, until `prepareAnswers` adds it. */
+    hidesAnswers?(): boolean;
+
     /** Whether what was answered offline still fits what the site has now. */
     validateSequenceCheck?(question: CoreQuestionRecord, offlineSequenceCheck: string): boolean;
 
@@ -140,6 +143,10 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
         owner: CoreQuestionOwner,
     ): Promise<void> {
         await this.executeFunctionOnEnabled(keyOf(question), 'prepareAnswers', [question, answers, offline, owner]);
+    }
+
+    hidesAnswers(question: CoreQuestionRecord): boolean {
+        return !!this.executeFunctionOnEnabled(keyOf(question), 'hidesAnswers', []);
     }
 
     /** Whether the app knows the type, whichever account is on screen. */

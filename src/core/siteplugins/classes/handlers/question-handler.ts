@@ -15,6 +15,11 @@ export class CoreSitePluginsQuestionHandler extends CoreQuestionBaseHandler {
         this.type = key;
     }
 
+    /** What scripts keep to themselves, they add when it is sent. */
+    hidesAnswers(): boolean {
+        return 'prepareAnswers' in this;
+    }
+
     override async getComponent(): Promise<Type<unknown>> {
         return (await import('../../components/question/question')).CoreSitePluginsQuestionComponent;
     }

@@ -1,7 +1,8 @@
 import { afterNextRender, EnvironmentInjector, inject, Signal } from '@angular/core';
 
-import { getQuestionSlotFromName } from '@core/question/classes/names';
 import { CoreError } from '@classes/error';
+import { compareAllAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
+import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
@@ -15,7 +16,7 @@ import type { CoreWSError } from '@providers/ws';
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
-import { AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
+import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
@@ -81,12 +82,18 @@ export class AddonModQuizAnswers {
 
     readonly autoSave = new AddonModQuizAutoSave(
         {
-            read: () => this.read(),
+            hasUnsaved: () => this.look().getUnsaved().length > 0,
+            // Files for the site have to be uploaded first.
+            hasSavable: () =>
+                this.look()
+                    .getUnsaved()
+                    .some(
+                        (slot) => this.changes.isUploaded() || this.shown.play()!.offline || !this.changes.hasOnlyNewFiles(slot),
+                    ),
             save: () => this.save(),
             // Sites that want nothing on the way spare themselves, not the device.
             canSave: () => this.shown.play()!.offline || !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
-            keepsFiles: () => this.shown.play()!.offline || this.changes.isUploaded(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
     );
@@ -94,20 +101,27 @@ export class AddonModQuizAnswers {
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
     /** How many seconds the site takes to save answers. */
     private saveTime = LAST_DELAY;
-    /** What was sent last of each question. Should the site's reply get lost, this tells whose answers it has. */
-    private readonly sent = new Map<number, CoreQuestionAnswers>();
-
-    /**
-     * What another device did to a question of which only the other half is changed here: its text, as long as the fields hold what they
-     * did then, or the area with its files.
-     */
-    private readonly fromSite = new Map<number, { shown: string; text?: CoreQuestionAnswers; files?: CoreQuestionAnswers }>();
+    /** Whether the page was handed in since its questions came: the site takes no more of them until they have caught up with it. */
+    private isBehind = false;
+    private catchingUp?: Promise<void>;
 
     constructor(private readonly shown: AddonModQuizShown) {}
 
     /** To be called once all questions of the page are there: from then on it can be told what is changed. */
     noteReady(): void {
-        this.read();
+        this.look();
+    }
+
+    /** To be called at every touch, before a question hears of it and changes. */
+    noteTouch(event: Event): void {
+        if (!this.autoSave.isTouched()) {
+            this.look();
+            this.autoSave.startCheckChangesProcess();
+        }
+        const question = this.findQuestion(findSlot(event));
+        if (question && this.types.hidesAnswers(question)) {
+            this.changes.touchHidden(question.slot);
+        }
     }
 
     /** To be called when an answer changes, with the event of its field. */
@@ -118,27 +132,45 @@ export class AddonModQuizAnswers {
 
     /** To be called when files are added or removed. Those for the site go up at once, since they take longest. */
     noteFiles(event: Event): void {
-        const slot = findSlot(event);
-        this.changes.noteFiles(slot);
-        this.autoSave.noteFiles();
-        const question = this.shown.questions().find((entry) => entry.slot === slot);
+        const question = this.findQuestion(findSlot(event));
+        if (question) {
+            this.changes.noteFiles(question.slot);
+            this.autoSave.noteChange();
+        }
         if (question && !this.shown.play()!.offline) {
             void this.uploadFiles(question);
         }
     }
 
-    /** Hands the page in. */
-    async handIn(how?: AddonModQuizHandIn): Promise<void> {
+    /** Hands the page in. Gives whether all of it went along. */
+    async handIn(how?: AddonModQuizHandIn): Promise<boolean> {
         const play = this.shown.play()!;
         const form = this.shown.form();
-        const send = () =>
-            this.send((answers) => this.quizzes.processAttempt(play, answers, how), {
-                isAutomatic: how?.timeUp,
-                isUrgent: how?.timeUp,
-                waitsForFiles: !how?.timeUp,
-            });
-        await this.autoSave.handOver(send, how?.timeUp);
+        const send = (answers: CoreQuestionAnswers) => this.quizzes.processAttempt(play, answers, how);
+        const handIn = () =>
+            this.send(send, { isAutomatic: how?.timeUp, isUrgent: how?.timeUp, waitsForFiles: !how?.timeUp }).then(
+                () => true,
+                async (error) => {
+                    if (!how?.timeUp || !isOutOfSequence(error)) {
+                        throw error;
+                    }
+                    // The site would close the attempt if it were asked now. So at least what it has counts.
+                    await send({});
+
+                    return false;
+                },
+            );
+        const isWhole = await this.autoSave.handOver(handIn, how?.timeUp);
         this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !play.offline, play.siteId);
+
+        return isWhole;
+    }
+
+    /** Makes a page that stays on screen after it was handed in fit for more answers. Tries until the site is reached. Never fails. */
+    catchUp(): Promise<void> {
+        this.catchingUp ??= this.followUntilThere().finally(() => (this.catchingUp = undefined));
+
+        return this.catchingUp;
     }
 
     /** Whether no file is still on its way. */
@@ -161,8 +193,7 @@ export class AddonModQuizAnswers {
     async leavePage(): Promise<void> {
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
-        this.sent.clear();
-        this.fromSite.clear();
+        this.isBehind = false;
         if (this.shown.questions().length) {
             await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
         }
@@ -216,10 +247,6 @@ export class AddonModQuizAnswers {
     }
 
     private async save(): Promise<void> {
-        this.read();
-        if (!this.changes.getUnsaved().length) {
-            return;
-        }
         if (!document.hidden && this.getSaveDelay() === undefined) {
             // The one before it took too long.
             throw new CoreError();
@@ -241,21 +268,20 @@ export class AddonModQuizAnswers {
         }
     }
 
-    /** Sends what was changed; once more if the site has moved on meanwhile. */
+    /** Sends what the site does not surely have; once more if it has moved on meanwhile. */
     private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way = {}): Promise<T> {
-        await this.shown.list()?.complete();
-        this.read();
+        const changes = this.look();
         const { offline = this.shown.play()!.offline } = way;
-        if (!offline && !way.isUrgent && this.changes.getChanged().some((slot) => this.changes.hasOnlyNewFiles(slot))) {
+        if (!offline && !way.isUrgent && changes.getChanged().some((slot) => changes.hasOnlyNewFiles(slot))) {
             await this.followSite(way);
         }
         try {
             return await this.sendChanged(send, way);
         } catch (error) {
-            if ((error as Partial<CoreWSError> | undefined)?.errorcode !== OUT_OF_SEQUENCE) {
+            if (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp)) {
                 throw error;
             }
-            await this.followSite(way).catch(() => {
+            await (way.isUrgent ? this.catchingUp : this.followSite(way))?.catch(() => {
                 throw error;
             });
 
@@ -265,43 +291,72 @@ export class AddonModQuizAnswers {
 
     private async sendChanged<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way): Promise<T> {
         const all = this.read();
-        const isOnlySaved = !!way.isDraft && !(way.offline ?? this.shown.play()!.offline);
+        const { offline = this.shown.play()!.offline } = way;
+        const isOnlySaved = !!way.isDraft && !offline;
         const changed = isOnlySaved ? this.changes.getUnsaved() : this.changes.getChanged();
         const slots = [...new Set([...(way.isAlone ? [] : changed), ...(way.slot ? [way.slot] : [])])];
         const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
-        slots.forEach((slot) => this.takeOver(slot, answers));
+        slots.forEach((slot) => this.changes.takeOver(slot, answers));
         const taken = this.changes.take(slots);
         await this.prepare(answers, slots, way);
-        this.offline.classifyAnswersInQuestions(answers).forEach((own, slot) => this.sent.set(slot, toSiteValues(own.answers)));
-        const uploaded = this.changes.take(slots);
+        const bySlot = this.offline.classifyAnswersInQuestions(answers);
+        const leaving = taken.filter(({ slot }) => slot === way.slot || !this.isAsBefore(slot, bySlot.get(slot)));
+        const left = taken.filter((question) => !leaving.includes(question)).map(({ slot }) => slot);
+        left.forEach((slot) => this.changes.forgetTouch(slot));
+        Object.keys(answers)
+            .filter((name) => left.includes(getQuestionSlotFromName(name)))
+            .forEach((name) => delete answers[name]);
+        // What is checked on the way in an attempt that is made offline stays in the device's store until that is done.
+        const noted = offline === this.shown.play()!.offline ? leaving : [];
+        const sent = this.changes.noteLeaving(noted, (slot) => toSiteValues(bySlot.get(slot)?.answers ?? {}));
         const result = await send(answers);
-        if (isOnlySaved) {
-            this.changes.noteSaved(taken);
-        } else {
-            this.changes.noteKnown(taken.map((question, index) => ({ ...question, files: uploaded[index].files })));
-        }
+        this.changes.noteArrived(sent, isOnlySaved);
+        this.isBehind ||= !isOnlySaved && !offline && slots.length > 0;
 
         return result;
     }
 
+    /** Whether a question was touched without effect: what its script adds is what the site has. */
+    private isAsBefore(slot: number, prepared?: AddonModQuizClassifiedAnswers): boolean {
+        if (!this.changes.isOnlyTouched(slot)) {
+            return false;
+        }
+        const [before] = this.changes.getVersions(slot);
+        const known = { ...readAnswers(this.findQuestion(slot)?.html), ...before.answers };
+
+        return compareAllAnswers(toSiteValues(known), toSiteValues(prepared?.answers ?? {}));
+    }
+
     private async prepare(answers: CoreQuestionAnswers, slots: readonly number[], way: Way): Promise<void> {
         const { isDraft = false, offline = this.shown.play()!.offline, waitsForFiles = !isDraft } = way;
+        const questions = this.shown.questions().filter(({ slot }) => slots.includes(slot));
         // Types leave files alone where the field that leads to them is missing. The site takes those that are there by now.
-        const later = !waitsForFiles && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
+        const isLater = ([name]: [string, unknown]) => !waitsForFiles && !offline && name.endsWith('_attachments');
+        const later = [
+            ...Object.entries(answers).filter(isLater),
+            ...questions.flatMap((question) => this.findMissing(question, answers)),
+        ];
         later.forEach(([name]) => delete answers[name]);
         await Promise.all(
-            this.shown
-                .questions()
-                .filter(({ slot }) => slots.includes(slot))
-                .map(async (question) => {
-                    const files = this.changes.countFiles(question.slot);
-                    await this.types.prepareAnswers(question, answers, offline, this.getOwner());
-                    if (!later.length) {
-                        this.changes.noteUploaded(question.slot, files);
-                    }
-                }),
+            questions.map(async (question) => {
+                const files = this.changes.countFiles(question.slot);
+                await this.types.prepareAnswers(question, answers, offline, this.getOwner());
+                if (!later.length) {
+                    this.changes.noteUploaded(question.slot, files);
+                }
+            }),
         );
         Object.assign(answers, Object.fromEntries(later));
+    }
+
+    /**
+     * The fields of a question that are not on screen yet, as the site has them: it would take one that is missing for one that was
+     * emptied. Nobody waits for them, since what they need may never come.
+     */
+    private findMissing({ html, slot }: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): [string, unknown][] {
+        return this.shown.list()?.isReady(slot)
+            ? []
+            : Object.entries(this.helper.getAnswersFromForm(convertToElement(html))).filter(([name]) => !(name in answers));
     }
 
     /** Uploads the files of a question until they are there, as long as it is on screen. */
@@ -312,7 +367,7 @@ export class AddonModQuizAnswers {
             const answers = Object.fromEntries(
                 Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot),
             );
-            this.takeOver(slot, answers);
+            this.changes.takeOver(slot, answers);
             try {
                 await this.types.prepareAnswers(question, answers, false, this.getOwner());
                 this.changes.noteUploaded(slot, files);
@@ -326,11 +381,38 @@ export class AddonModQuizAnswers {
         }
     }
 
+    private findQuestion(slot: number): AddonModQuizQuestionWSData | undefined {
+        return this.shown.questions().find((question) => question.slot === slot);
+    }
+
+    private look(): AddonModQuizPageChanges {
+        this.read();
+
+        return this.changes;
+    }
+
     private read(): CoreQuestionAnswers {
         const answers = this.helper.getAnswersFromForm(this.shown.form());
         this.changes.look(answers, (slot) => !!this.shown.list()?.isReady(slot));
 
         return answers;
+    }
+
+    private async followUntilThere(): Promise<void> {
+        const questions = this.shown.questions();
+        const isWanted = () => this.isBehind && !this.shown.play()!.offline && this.shown.questions() === questions;
+        // A site that is asked anything after the end closes the attempt.
+        while (isWanted() && this.getTimeLeft() > this.saveTime) {
+            try {
+                await this.followSite();
+            } catch (error) {
+                if (this.utils.isWebServiceError(error)) {
+                    // The next answers hear why.
+                    return;
+                }
+                await new Promise((resolve) => setTimeout(resolve, UPLOAD_PAUSE));
+            }
+        }
     }
 
     /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow, or give way. */
@@ -359,34 +441,26 @@ export class AddonModQuizAnswers {
                 this.isNewer(question, answers),
         );
         if (overtaken.length) {
-            this.changes.noteKnown(this.changes.take(overtaken.map(({ slot }) => slot)));
+            const slots = overtaken.map(({ slot }) => slot);
+            this.changes.noteArrived(this.changes.noteLeaving(this.changes.take(slots), () => ({})));
             this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
         }
         questions.forEach((question) => this.noteOtherHalf(question));
         this.shown.list()?.updateSequenceCheck(checks);
+        this.isBehind = false;
         // The new checks reach the form with the next drawing. A hidden page draws too, but gets no frames.
         await new Promise<void>((resolve) => afterNextRender({ read: () => resolve() }, { injector: this.injector }));
     }
 
-    /** Notes the text of a question with files, or those files, where nobody has changed them here. */
+    /** An essay has two halves, and another device may have changed the one that is untouched here. */
     private noteOtherHalf({ html, slot }: AddonModQuizQuestionWSData): void {
         const fields = Object.entries(this.helper.getAnswersFromForm(convertToElement(html)));
         const isFiles = ([name]: [string, unknown]) => name.endsWith('_attachments');
-        if (!fields.some(isFiles)) {
-            return;
+        const files = fields.filter(isFiles);
+        if (files.length) {
+            const text = fields.filter((field) => !isFiles(field) && !field[0].endsWith(':sequencecheck'));
+            this.changes.noteOtherHalf(slot, Object.fromEntries(text), Object.fromEntries(files));
         }
-        const text = fields.filter((field) => !isFiles(field) && !field[0].endsWith(':sequencecheck'));
-        this.fromSite.set(slot, {
-            shown: this.changes.take([slot])[0].text,
-            text: this.changes.hasOnlyNewFiles(slot) ? Object.fromEntries(text) : undefined,
-            // Once files were added here, they are in an area of this page.
-            files: this.changes.hasOwnFiles(slot) ? this.fromSite.get(slot)?.files : Object.fromEntries(fields.filter(isFiles)),
-        });
-    }
-
-    private takeOver(slot: number, answers: CoreQuestionAnswers): void {
-        const { files, shown, text } = this.fromSite.get(slot) ?? {};
-        Object.assign(answers, files, shown === this.changes.take([slot])[0].text && text);
     }
 
     /** Whether the site has an answer that another device gave after the one on screen. */
@@ -394,12 +468,11 @@ export class AddonModQuizAnswers {
         const { lastactiontime = 0, slot } = question;
         const own = this.offline.classifyAnswersInQuestions(answers).get(slot)?.answers ?? {};
         // Where only files were added elsewhere, the text is still the one that was changed here.
-        const before = this.offline.classifyAnswersInQuestions(this.changes.getKnown(slot) ?? {}).get(slot)?.answers;
-        const versions = [toSiteValues(own), this.sent.get(slot), before && toSiteValues(before)];
+        const versions = [own, ...this.changes.getVersions(slot).map((version) => version.answers)];
 
         return (
             lastactiontime * 1000 > this.changes.getTimeOf(slot) &&
-            !versions.some((version) => version && this.found.holds(question, version, this.getOwner()))
+            !versions.some((version) => this.found.holds(question, toSiteValues(version), this.getOwner()))
         );
     }
 
@@ -410,24 +483,29 @@ export class AddonModQuizAnswers {
     }
 
     private getSaveDelay(): number | undefined {
-        const { attempt, offline, quiz, siteId } = this.shown.play()!;
+        const { offline, quiz } = this.shown.play()!;
         if (offline) {
             // Only the site has to be spared, and could be too late.
             return 0;
         }
         const period = Number(quiz.autosaveperiod);
-        const end = this.quizzes.getAttemptDueDate(quiz, attempt);
-        if (!end) {
-            return period;
-        }
-        const left = (end - this.clock.now(siteId)) / 1000;
-
+        const left = this.getTimeLeft();
         const delay = Math.min(period, Math.max(LAST_DELAY, left - LAST_MINUTE));
 
         // A site may end the attempt when it finds answers too late, and without them. The hand-in takes them in time.
         return left - delay < 2 * this.saveTime ? undefined : delay;
     }
+
+    /** Seconds until the end of the attempt. */
+    private getTimeLeft(): number {
+        const { attempt, quiz, siteId } = this.shown.play()!;
+        const end = this.quizzes.getAttemptDueDate(quiz, attempt);
+
+        return end ? (end - this.clock.now(siteId)) / 1000 : Infinity;
+    }
 }
+
+const isOutOfSequence = (error: unknown): boolean => (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE;
 
 /** The question in which something happened; NaN for none. */
 function findSlot({ target }: Event): number {

@@ -3,19 +3,24 @@ import type { CoreLoggerInstance } from '@providers/logger';
 import { AddonModQuizAutoSave } from './auto-save';
 
 describe('Answers that are saved on the way', () => {
-    const page = { read: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn(), keepsFiles: vi.fn() };
-    let answers: Record<string, string>;
+    const page = { hasUnsaved: vi.fn(), hasSavable: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn() };
+    /** What is on screen, what is saved, and whether files are still on their way up. */
+    let answer: string;
+    let saved: string;
+    let isUploading: boolean;
     let autoSave: AddonModQuizAutoSave;
+    const save = async () => void (saved = answer);
     const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
     beforeEach(() => {
         vi.useFakeTimers();
-        answers = { one: '' };
-        page.read.mockImplementation(() => ({ ...answers }));
-        page.save.mockReset().mockResolvedValue(undefined);
+        answer = saved = '';
+        isUploading = false;
+        page.hasUnsaved.mockImplementation(() => answer !== saved);
+        page.hasSavable.mockImplementation(() => answer !== saved && !isUploading);
+        page.save.mockReset().mockImplementation(save);
         page.canSave.mockReset().mockReturnValue(true);
         page.getDelay.mockReset().mockReturnValue(60);
-        page.keepsFiles.mockReset().mockReturnValue(false);
         autoSave = new AddonModQuizAutoSave(page, { warn: vi.fn() } as unknown as CoreLoggerInstance);
     });
 
@@ -29,9 +34,9 @@ describe('Answers that are saved on the way', () => {
         await seconds(300);
         expect(page.save).not.toHaveBeenCalled();
 
-        answers = { one: 'a' };
+        answer = 'a';
         await seconds(30);
-        answers = { one: 'ab' };
+        answer = 'ab';
         await seconds(36);
         expect(page.save).toHaveBeenCalledOnce();
         expect(autoSave.hasChanges()).toBe(false);
@@ -45,7 +50,7 @@ describe('Answers that are saved on the way', () => {
         expect(page.save).not.toHaveBeenCalled();
         page.getDelay.mockReturnValue(0);
         for (const text of ['a', 'ab', 'abc', 'abcd', 'abcde']) {
-            answers = { one: text };
+            answer = text;
             autoSave.noteChange();
             await seconds(0.3);
         }
@@ -54,23 +59,29 @@ describe('Answers that are saved on the way', () => {
         expect(autoSave.hasChanges()).toBe(false);
     });
 
-    it('take files along into the store of the device, and leave those for the site to the page', async () => {
-        autoSave.noteFiles();
+    it('wait for files that are on their way up, and ask a full device not without end', async () => {
+        isUploading = true;
+        answer = 'photo';
+        autoSave.noteChange();
         await seconds(300);
         expect(page.save).not.toHaveBeenCalled();
         expect(autoSave.hasChanges()).toBe(true);
 
-        page.keepsFiles.mockReturnValue(true);
+        isUploading = false;
         page.getDelay.mockReturnValue(0);
-        page.save.mockImplementationOnce(async () => autoSave.noteFiles());
-        autoSave.noteFiles();
+        page.save.mockImplementationOnce(async () => {
+            await save();
+            answer = 'photos';
+            autoSave.noteChange();
+        });
+        autoSave.noteChange();
         await seconds(1);
         expect(page.save).toHaveBeenCalledTimes(2);
         expect(autoSave.hasChanges()).toBe(false);
 
-        // A full device is not asked without end.
         page.save.mockReset().mockRejectedValue(new Error('no space'));
-        autoSave.noteFiles();
+        answer = 'more photos';
+        autoSave.noteChange();
         await seconds(11);
         expect(page.save.mock.calls.length).toBeLessThan(4);
         await expect(autoSave.handOver(() => Promise.reject(new Error('no space')))).rejects.toThrow();
@@ -78,7 +89,7 @@ describe('Answers that are saved on the way', () => {
     });
 
     it('count a change that nothing announced', async () => {
-        answers = { one: 'a' };
+        answer = 'a';
         autoSave.noteChange();
         expect(autoSave.hasChanges()).toBe(true);
         await seconds(66);
@@ -88,19 +99,19 @@ describe('Answers that are saved on the way', () => {
     it('are tried again until they arrive, and never after the page is left', async () => {
         page.save.mockRejectedValue(new Error('no network'));
         autoSave.startCheckChangesProcess();
-        answers = { one: 'a' };
+        answer = 'a';
         await seconds(66);
         expect(autoSave.hasFailed()).toBe(true);
         await seconds(60);
         expect(page.save).toHaveBeenCalledTimes(2);
-        page.save.mockResolvedValue(undefined);
+        page.save.mockImplementation(save);
         await seconds(60);
         expect(autoSave.hasFailed()).toBe(false);
 
         // One is on its way while the user goes on to another page.
         let fail: (error: unknown) => void;
         page.save.mockReset().mockReturnValue(new Promise((_resolve, reject) => (fail = reject)));
-        answers = { one: 'b' };
+        answer = 'b';
         await seconds(66);
         autoSave.stopCheckChangesProcess();
         fail!(new Error('too late'));
@@ -112,8 +123,8 @@ describe('Answers that are saved on the way', () => {
     it('are not saved while they are handed in, nor after that', async () => {
         const handIn = Promise.withResolvers<string>();
         autoSave.startCheckChangesProcess();
-        answers = { one: 'a' };
-        const handingIn = autoSave.handOver(() => handIn.promise);
+        answer = 'a';
+        const handingIn = autoSave.handOver(() => handIn.promise.finally(save));
         vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
         document.dispatchEvent(new Event('visibilitychange'));
         await seconds(300);
@@ -128,7 +139,7 @@ describe('Answers that are saved on the way', () => {
     it('are saved at once when the app leaves the screen, unless that may not be', async () => {
         vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
         autoSave.startCheckChangesProcess();
-        answers = { one: 'a' };
+        answer = 'a';
         page.canSave.mockReturnValue(false);
         document.dispatchEvent(new Event('visibilitychange'));
         await seconds(1);

@@ -1,19 +1,18 @@
 import { signal } from '@angular/core';
 
-import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import type { CoreLoggerInstance } from '@providers/logger';
 
 /** The page of an attempt whose answers are saved. */
 export interface AddonModQuizAnswersPage {
-    /** What its fields hold now. */
-    read(): CoreQuestionAnswers;
+    /** Whether something would be lost now. */
+    hasUnsaved(): boolean;
+    /** Whether some of that can be saved already. */
+    hasSavable(): boolean;
     save(): Promise<unknown>;
     /** Whether the site wants answers that nobody hands in. */
     canSave(): boolean;
     /** Seconds from a change until it is saved; nothing if that would be too late. */
     getDelay(): number | undefined;
-    /** Whether files are saved too. Those for the site have to be uploaded first. */
-    keepsFiles(): boolean;
 }
 
 /** Milliseconds between two looks at the answers. */
@@ -29,11 +28,7 @@ export class AddonModQuizAutoSave {
     /** Whether the last try failed. There is another one until one succeeds. */
     readonly hasFailed = signal(false);
 
-    /** The answers that are saved, or were there before the user touched any. */
-    private saved?: string;
-    /** How often files were added or removed, which no field shows, and how often when they were saved. */
-    private fileChanges = 0;
-    private savedFileChanges = 0;
+    /** There from the first touch on. */
     private looks?: ReturnType<typeof setInterval>;
     private pending?: ReturnType<typeof setTimeout>;
     /** Savings go one after another, so that older answers never arrive last. */
@@ -46,14 +41,9 @@ export class AddonModQuizAutoSave {
         private readonly logger: CoreLoggerInstance,
     ) {}
 
-    /**
-     * To be called at every touch.
-     *
-     * @param saved What the page held before it. By default it has changed nothing yet.
-     */
-    startCheckChangesProcess(saved?: string): void {
-        if (this.saved === undefined) {
-            this.saved = saved ?? this.look();
+    /** To be called at the first touch. */
+    startCheckChangesProcess(): void {
+        if (!this.isTouched()) {
             this.looks = setInterval(() => this.checkChanges(), CHECK_CHANGES_INTERVAL);
             document.addEventListener('visibilitychange', this.saveWhenHidden);
         }
@@ -61,26 +51,18 @@ export class AddonModQuizAutoSave {
 
     /** To be called when an answer changes. */
     noteChange(): void {
-        this.startCheckChangesProcess('');
+        this.startCheckChangesProcess();
         if (this.pending === undefined && this.page.getDelay() === 0) {
             this.setAutoSaveTimer(SOON);
         }
-    }
-
-    /** To be called when files are added or removed. */
-    noteFiles(): void {
-        this.startCheckChangesProcess();
-        this.fileChanges++;
-        this.noteChange();
     }
 
     /** Ends the work on a page: what it holds is handed in, or given up. */
     stopCheckChangesProcess(): void {
         this.cancelAutoSave();
         clearInterval(this.looks);
+        this.looks = undefined;
         document.removeEventListener('visibilitychange', this.saveWhenHidden);
-        this.saved = undefined;
-        this.savedFileChanges = this.fileChanges;
         this.round++;
         this.hasFailed.set(false);
     }
@@ -91,12 +73,12 @@ export class AddonModQuizAutoSave {
     }
 
     isTouched(): boolean {
-        return this.saved !== undefined;
+        return this.looks !== undefined;
     }
 
     /** Whether something would be lost now. */
     hasChanges(): boolean {
-        return this.hasNewFiles() || this.hasNewAnswers();
+        return this.isTouched() && this.page.hasUnsaved();
     }
 
     /** Saves at once what is not saved yet. Never fails. */
@@ -122,16 +104,8 @@ export class AddonModQuizAutoSave {
         return handingOver;
     }
 
-    private hasNewAnswers(): boolean {
-        return this.saved !== undefined && this.look() !== this.saved;
-    }
-
-    private hasNewFiles(): boolean {
-        return this.fileChanges !== this.savedFileChanges;
-    }
-
     private canSaveMore(): boolean {
-        return this.hasNewAnswers() || (this.hasNewFiles() && this.page.keepsFiles());
+        return this.isTouched() && this.page.hasSavable();
     }
 
     private checkChanges(): void {
@@ -157,7 +131,7 @@ export class AddonModQuizAutoSave {
         this.cancelAutoSave();
         const { round } = this;
         try {
-            await this.noteSaved(() => this.page.save(), this.page.keepsFiles());
+            await this.noteSaved(() => this.page.save());
         } catch (error) {
             this.logger.warn('Error auto-saving data.', error);
             if (round === this.round) {
@@ -167,21 +141,14 @@ export class AddonModQuizAutoSave {
         }
     }
 
-    private async noteSaved<T>(send: () => Promise<T>, withFiles = true): Promise<T> {
-        const { fileChanges, round } = this;
-        const answers = this.look();
+    private async noteSaved<T>(send: () => Promise<T>): Promise<T> {
+        const { round } = this;
         const result = await send();
-        if (round === this.round && this.isTouched()) {
-            this.saved = answers;
-            this.savedFileChanges = withFiles ? fileChanges : this.savedFileChanges;
+        if (round === this.round) {
             this.hasFailed.set(false);
         }
 
         return result;
-    }
-
-    private look(): string {
-        return JSON.stringify(this.page.read());
     }
 
     /** A phone may end an app that is not on screen at any time. */

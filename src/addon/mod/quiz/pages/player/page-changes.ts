@@ -1,33 +1,45 @@
 import { getQuestionSlotFromName, removeQuestionPrefix } from '@core/question/classes/names';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 
-/** A question on screen. */
-interface Shown {
-    /** What its fields hold, as a text to compare. */
-    text: string;
-    /** Since when. */
-    time: number;
-}
-
-/** A question as it was when it was sent. */
-export interface AddonModQuizSentQuestion {
+/** A question as it was at some moment. */
+export interface AddonModQuizVersion {
     slot: number;
+    /** What its fields held, as a text to compare. */
     text: string;
     /** How often files had been added or removed by then, as far as those had been uploaded. */
     files: number;
+    /** What the site was sent of it, by the names that fields have within the question. */
+    answers: CoreQuestionAnswers;
+}
+
+/** All that is known of a question on screen. */
+interface Entry {
+    /** What its fields hold, and since when. */
+    text: string;
+    time: number;
+    /** How often files were added or removed here, and how many of these changes are uploaded. */
+    files: number;
+    uploaded: number;
+    /** Whether a script may hold an answer that no field shows. */
+    isHidden: boolean;
+
+    /** What the site, or the device's store, surely has. */
+    handedIn?: AddonModQuizVersion;
+    /** What it has besides, since that was only saved. Sites may drop it when something else is handed in. */
+    saved?: AddonModQuizVersion;
+    /** What left last, as long as nobody knows whether it arrived. */
+    sent?: AddonModQuizVersion;
+
+    /** What another device did to the half that is not changed here: to its text, as long as the fields hold this, or to its files. */
+    otherHalf?: { beside: string; text?: CoreQuestionAnswers; files?: CoreQuestionAnswers };
 }
 
 /**
- * Tells which questions of a page hold something that the site, or the device's store, has not got. What nobody touched here may have
- * been answered on another device since, and is not sent.
+ * Tells what the site, or the device's store, surely has of each question of a page. All else goes along when something is sent, but not
+ * what nobody touched here: that may have been answered on another device since.
  */
 export class AddonModQuizPageChanges {
-    private readonly shown = new Map<number, Shown>();
-    /** What is there of each question. */
-    private readonly known = new Map<number, string>();
-    /** What was saved of each question since it was handed in. Sites may drop that when something else is handed in. */
-    private readonly saved = new Map<number, string>();
-    private readonly files = new Map<number, { changes: number; uploaded: number; known: number }>();
+    private readonly entries = new Map<number, Entry>();
 
     /** @param getTime Tells the time by which changes are compared with those of other devices. */
     constructor(private readonly getTime: () => number) {}
@@ -42,124 +54,175 @@ export class AddonModQuizPageChanges {
             if (isNaN(slot)) {
                 continue;
             }
-            const own = names.filter((name) => !name.endsWith(':sequencecheck')).map((name) => [name, answers[name]]);
+            const own = names.filter((name) => !name.endsWith(':sequencecheck')).map((name) => [name, answers[name]] as const);
             const text = JSON.stringify(own);
-            if (this.shown.get(slot)?.text !== text) {
-                this.shown.set(slot, { text, time: this.getTime() });
+            const known = this.entries.get(slot);
+            if (known?.text === text || (!known && !isReady(slot))) {
+                continue;
             }
-            if (!this.known.has(slot) && isReady(slot)) {
+            const entry = known ?? this.open(slot);
+            Object.assign(entry, { text, time: this.getTime() });
+            if (!known) {
+                const shown = Object.fromEntries(own.map(([name, value]) => [removeQuestionPrefix(name), value]));
+                const version = { slot, text, files: 0, answers: shown };
                 // That a text was seen is an answer too, which nobody gives by hand.
-                this.known.set(slot, names.some((name) => removeQuestionPrefix(name) === '-seen') ? '' : text);
+                Object.assign(entry, '-seen' in shown ? { saved: version } : { handedIn: version });
             }
         }
     }
 
     /** Notes that the user changed a question, maybe before anybody looked at it. */
     touch(slot: number): void {
-        if (!this.known.has(slot)) {
-            this.known.set(slot, '');
+        if (!isNaN(slot) && !this.entries.has(slot)) {
+            this.open(slot);
         }
+    }
+
+    /** Notes that the user did something to a question whose fields may not show it. */
+    touchHidden(slot: number): void {
+        const entry = this.entries.get(slot) ?? this.open(slot);
+        entry.isHidden = true;
     }
 
     /** Notes that files were added to a question, or removed. */
     noteFiles(slot: number): void {
-        const files = this.files.get(slot) ?? { changes: 0, uploaded: 0, known: 0 };
-        this.files.set(slot, { ...files, changes: files.changes + 1 });
+        const entry = this.entries.get(slot) ?? this.open(slot);
+        entry.files++;
     }
 
     /** Gives what to hand to `noteUploaded` when the files that a question has now are with the site. */
     countFiles(slot: number): number {
-        return this.files.get(slot)?.changes ?? 0;
+        return this.entries.get(slot)?.files ?? 0;
     }
 
     noteUploaded(slot: number, uploaded: number): void {
-        const files = this.files.get(slot);
-        if (files) {
-            this.files.set(slot, { ...files, uploaded: Math.max(uploaded, files.uploaded) });
+        const entry = this.entries.get(slot);
+        if (entry) {
+            entry.uploaded = Math.max(uploaded, entry.uploaded);
         }
     }
 
-    /** Whether files were added or removed here, ever since the page is there. */
-    hasOwnFiles(slot: number): boolean {
-        return this.files.has(slot);
+    isUploaded(slot?: number): boolean {
+        const entries = slot === undefined ? [...this.entries.values()] : [this.entries.get(slot)];
+
+        return entries.every((entry) => !entry || entry.uploaded === entry.files);
+    }
+
+    /** The questions of which something would be lost now. */
+    getUnsaved(): number[] {
+        return this.find((entry) => !isTextThere(entry) || hasNewFiles(entry));
+    }
+
+    /** The questions of which something is still to be handed in. */
+    getChanged(): number[] {
+        return this.find((entry) => !isTextThere(entry) || hasNewFiles(entry) || !!entry.saved);
+    }
+
+    hasNewFiles(slot: number): boolean {
+        const entry = this.entries.get(slot);
+
+        return !!entry && hasNewFiles(entry);
     }
 
     /** Whether files are all that is new, so that what the fields hold may be older than what the site has. */
     hasOnlyNewFiles(slot: number): boolean {
-        return this.hasNewFiles(slot) && !this.saved.has(slot) && this.known.get(slot) === this.shown.get(slot)?.text;
+        const entry = this.entries.get(slot);
+        const { handedIn, saved, sent, text } = entry ?? {};
+
+        return this.hasNewFiles(slot) && !saved && handedIn?.text === text && (!sent || sent.text === text);
     }
 
-    isUploaded(slot?: number): boolean {
-        const files = slot === undefined ? [...this.files.values()] : [this.files.get(slot)];
+    /** Whether there is no sign of a change but a touch, after which a script may hold another answer. */
+    isOnlyTouched(slot: number): boolean {
+        const entry = this.entries.get(slot);
 
-        return files.every((entry) => !entry || entry.uploaded === entry.changes);
+        return !!entry?.isHidden && !entry.saved && !hasNewFiles(entry) && isTextThere({ ...entry, isHidden: false });
     }
 
-    /** The questions that hold something new which is not even saved. */
-    getUnsaved(): number[] {
-        return this.getChanged().filter((slot) => this.hasNewFiles(slot) || this.saved.get(slot) !== this.shown.get(slot)?.text);
-    }
-
-    /** The questions that hold something new. */
-    getChanged(): number[] {
-        return [...this.shown.keys()].filter((slot) => {
-            return (
-                this.hasNewFiles(slot) ||
-                this.saved.has(slot) ||
-                (this.known.has(slot) && this.known.get(slot) !== this.shown.get(slot)!.text)
-            );
-        });
-    }
-
-    /** What the site had of a question as far as this page knows, by the names of its fields. */
-    getKnown(slot: number): CoreQuestionAnswers | undefined {
-        const text = this.known.get(slot);
-
-        return text ? Object.fromEntries(JSON.parse(text)) : undefined;
-    }
-
-    hasNewFiles(slot: number): boolean {
-        const files = this.files.get(slot);
-
-        return !!files && files.changes !== files.known;
+    /** Notes that the touch changed nothing. */
+    forgetTouch(slot: number): void {
+        this.entries.get(slot)!.isHidden = false;
     }
 
     /** Since when a question holds what it does. */
     getTimeOf(slot: number): number {
-        return this.shown.get(slot)?.time ?? 0;
+        return this.entries.get(slot)?.time ?? 0;
     }
 
-    /** The questions as they are now, for `noteKnown`. */
-    take(slots: readonly number[]): AddonModQuizSentQuestion[] {
-        return slots.map((slot) => ({
-            slot,
-            text: this.shown.get(slot)?.text ?? '',
-            files: this.files.get(slot)?.uploaded ?? 0,
-        }));
+    /** All that the site may have of a question from this page. */
+    getVersions(slot: number): AddonModQuizVersion[] {
+        const { handedIn, saved, sent } = this.entries.get(slot) ?? {};
+
+        return [handedIn, saved, sent].filter((version) => version !== undefined);
     }
 
-    /** Notes that questions were saved as they were when they were taken. They are still to be handed in. */
-    noteSaved(sent: readonly AddonModQuizSentQuestion[]): void {
-        sent.forEach(({ slot, text }) => this.saved.set(slot, text));
+    /** The questions as they are now, for `noteLeaving`. */
+    take(slots: readonly number[]): Pick<AddonModQuizVersion, 'slot' | 'text'>[] {
+        return slots.map((slot) => ({ slot, text: this.entries.get(slot)?.text ?? '' }));
     }
 
-    /** Notes that questions arrived as they were when they were taken. */
-    noteKnown(sent: readonly AddonModQuizSentQuestion[]): void {
-        for (const { slot, text, files: known } of sent) {
-            this.known.set(slot, text);
-            this.saved.delete(slot);
-            const files = this.files.get(slot);
-            if (files) {
-                this.files.set(slot, { ...files, known });
+    /** Notes that questions leave now, as they were when they were taken. What the site has of them is not sure any more. */
+    noteLeaving(
+        taken: readonly Pick<AddonModQuizVersion, 'slot' | 'text'>[],
+        getAnswers: (slot: number) => CoreQuestionAnswers,
+    ): AddonModQuizVersion[] {
+        return taken.map(({ slot, text }) => {
+            const entry = this.entries.get(slot) ?? this.open(slot);
+            entry.sent = { slot, text, files: entry.uploaded, answers: getAnswers(slot) };
+            entry.isHidden = false;
+
+            return entry.sent;
+        });
+    }
+
+    /** @param isOnlySaved Whether they are still to be handed in. */
+    noteArrived(sent: readonly AddonModQuizVersion[], isOnlySaved = false): void {
+        for (const version of sent) {
+            const entry = this.entries.get(version.slot);
+            // Of two that overtook each other nobody knows which one came last.
+            if (entry?.sent === version) {
+                Object.assign(entry, { sent: undefined, saved: undefined, [isOnlySaved ? 'saved' : 'handedIn']: version });
             }
         }
     }
 
+    /** Notes the text of a question with files, or those files, as the site has them now. */
+    noteOtherHalf(slot: number, text: CoreQuestionAnswers, files: CoreQuestionAnswers): void {
+        const entry = this.entries.get(slot);
+        if (entry) {
+            entry.otherHalf = {
+                beside: entry.text,
+                text: this.hasOnlyNewFiles(slot) ? text : undefined,
+                // Once files were added here, they are in an area of this page.
+                files: entry.files ? entry.otherHalf?.files : files,
+            };
+        }
+    }
+
+    /** Enters what another device did to the half of a question that is not changed here. */
+    takeOver(slot: number, answers: CoreQuestionAnswers): void {
+        const { otherHalf, text } = this.entries.get(slot) ?? {};
+        Object.assign(answers, otherHalf?.files, otherHalf?.beside === text && otherHalf?.text);
+    }
+
     /** Another page is on screen. */
     forget(): void {
-        this.shown.clear();
-        this.known.clear();
-        this.saved.clear();
-        this.files.clear();
+        this.entries.clear();
+    }
+
+    private open(slot: number): Entry {
+        const entry = { text: '', time: this.getTime(), files: 0, uploaded: 0, isHidden: false };
+        this.entries.set(slot, entry);
+
+        return entry;
+    }
+
+    private find(isWanted: (entry: Entry) => boolean): number[] {
+        return [...this.entries].filter(([, entry]) => isWanted(entry)).map(([slot]) => slot);
     }
 }
+
+const isTextThere = ({ handedIn, isHidden, saved, sent, text }: Entry): boolean =>
+    !isHidden && !sent && (saved ?? handedIn)?.text === text;
+
+const hasNewFiles = ({ files, handedIn }: Entry): boolean => files !== (handedIn?.files ?? 0);

@@ -38,6 +38,7 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -49,6 +50,7 @@ import { AddonModQuizCountdownComponent } from '../../components/countdown/count
 import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
+import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -147,6 +149,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly list = viewChild(AddonModQuizQuestionsComponent);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
+    private readonly app = inject(CoreAppProvider);
+    private readonly attemptRules = inject(AddonModQuizAttemptRules);
     private readonly changes = inject(ChangeDetectorRef);
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
@@ -178,7 +182,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         element: this.form,
         hasChanged: () => this.hasUnsaved(),
         isUnkept: () => this.hasUnsaved(),
-        keep: () => this.handOver(),
+        // The page may stay: the user has not left yet, and can decide otherwise.
+        keep: () => this.handOver().then(() => void this.answers.catchUp()),
     });
 
     private readonly turns = new CoreTurns();
@@ -198,7 +203,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             const form = this.form()?.nativeElement;
             for (const touch of TOUCHES) {
                 // Before a question hears of it, and changes.
-                form?.addEventListener(touch, () => this.autoSave.startCheckChangesProcess(), true);
+                form?.addEventListener(touch, (event) => this.answers.noteTouch(event), true);
             }
         });
     }
@@ -214,8 +219,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     ionViewWillEnter(): void {
         this.isCovered = false;
+        void this.answers.catchUp();
         if (this.play()?.offline && !this.editing && !this.isOver) {
-            void this.takeUpAgain();
+            void this.takeUpAgain().then((isOpen) => {
+                if (!isOpen) {
+                    // It was handed in from another page.
+                    this.isOver = true;
+                    void this.nav.remove(this.page);
+                }
+            });
         }
     }
 
@@ -266,7 +278,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.canReturn()) {
                 this.takeEnd(endtime);
             }
-            if (this.endTime() && !play.offline && !this.clock.isKnown(this.siteId)) {
+            if (this.endTime() && !this.clock.isKnown(this.siteId)) {
                 void this.utils.ignoreErrors(this.learnTime());
             }
         } catch (error) {
@@ -286,10 +298,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
     private async learnTime(): Promise<void> {
-        const { attempt, preflightData } = this.play()!;
+        const { attempt, preflightData, quiz } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         await this.quizzes.processAttemptOnline(attempt.id, {}, preflightData, {}, this.siteId);
-        await this.quizzes.getAttemptData(attempt.id, this.play()!.attempt.currentpage, preflightData, options);
+        // The page itself may have changed there. An attempt that is made offline must not go on with half of that.
+        const attempts = await this.quizzes.getUserAttempts(quiz.id, options);
+        this.clock.noteChange(attempt.id, attempts.find(({ id }) => id === attempt.id)?.timemodified, this.siteId);
         this.restartCountdown();
     }
 
@@ -341,35 +355,39 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.utils.ignoreErrors(this.work(() => this.answers.handIn()));
         }
         if (this.isCovered) {
-            this.editing?.end();
-            this.editing = undefined;
-            await this.utils.ignoreErrors(this.sync.syncAllQuizzes(this.siteId));
+            await this.sendStored();
         }
     }
 
-    /** Goes on with what the site has made of the attempt meanwhile. */
-    private async takeUpAgain(): Promise<void> {
+    /** Takes what was answered offline to the site, if that can be reached. Never fails: what stays is sent later. */
+    private async sendStored(): Promise<void> {
+        const { attempt, preflightData } = this.play()!;
+        this.attemptRules.remember(attempt.id, this.siteId, preflightData);
+        this.editing?.end();
+        this.editing = undefined;
+        await this.utils.ignoreErrors(this.sync.syncActivity(this.quizId(), this.siteId));
+    }
+
+    /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
+    private async takeUpAgain(): Promise<boolean> {
         const { attempt, quiz } = this.play()!;
         this.editing = this.sync.startEditing(this.quizId(), this.siteId);
         const { ready } = this.editing;
+        let isOpen = true;
         await this.work(async () => {
             await ready;
             const attempts = await this.quizzes.getUserAttempts(quiz.id, this.opener.getOptions(this.play()!)).catch(() => []);
             await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
             const current = attempts.find(({ id }) => id === attempt.id);
-            if (current && (current.finishedOffline || this.quizzes.isAttemptFinished(current.state))) {
-                // It was handed in from another page.
-                this.isOver = true;
-                void this.nav.remove(this.page);
-
-                return;
-            }
+            isOpen = !current || (!current.finishedOffline && !this.quizzes.isAttemptFinished(current.state));
             try {
-                await (this.summary() ? this.loadSummary() : this.loadPage(attempt.currentpage));
+                await (!isOpen || (this.summary() ? this.loadSummary() : this.loadPage(attempt.currentpage)));
             } catch (error) {
                 this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
             }
         });
+
+        return isOpen;
     }
 
     /** @param page -1 for the summary. */
@@ -396,6 +414,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 this.goTo(slot);
             } catch (error) {
                 this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
+                void this.answers.catchUp();
             }
         });
     }
@@ -432,6 +451,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             afterNextRender(tell, { injector: this.injector });
         } catch (error) {
             this.screen.showError(error, 'addon.mod_quiz.erroraction');
+            void this.answers.catchUp();
         }
     }
 
@@ -490,13 +510,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Asks the site, where the clock of the device may be wrong. It ends an attempt by itself when answers come after the end. */
     private async isTimeUp(): Promise<boolean> {
-        if (this.play()!.offline) {
-            // Nobody can tell. The user hands in, and the site decides.
-            return false;
-        }
         try {
-            // Quietly: the user may be in the middle of an answer.
-            const state = await this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay()));
+            const state = await (this.play()!.offline ? this.askWithStored() : this.askQuietly());
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
@@ -523,6 +538,22 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         return !this.canReturn();
     }
 
+    /** The user may be in the middle of an answer. */
+    private askQuietly(): Promise<string> {
+        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay()));
+    }
+
+    /** The same for an attempt that is made offline, and which the site gets as a whole. */
+    private async askWithStored(): Promise<string> {
+        if (!this.app.isOnline()) {
+            return this.play()!.attempt.state;
+        }
+        await this.handOver();
+        await this.sendStored();
+
+        return (await this.takeUpAgain()) ? this.play()!.attempt.state : AddonModQuizProvider.ATTEMPT_FINISHED;
+    }
+
     private async end(how: AddonModQuizHandIn): Promise<void> {
         const task = async () => {
             if (!this.isOver) {
@@ -543,8 +574,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
         const hasFiles = this.answers.hasAllFiles();
         try {
-            await this.answers.handIn(how);
-            if (isInTime && (hasFiles || !how.timeUp)) {
+            const isWhole = await this.answers.handIn(how);
+            if (play.offline && how.timeUp) {
+                await this.sendStored();
+            }
+            if (isWhole && isInTime && (hasFiles || !how.timeUp)) {
                 return;
             }
             // Sites end an attempt that comes too late without a word, and without its answers.
@@ -574,7 +608,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.isOver = true;
         this.autoSave.stopCheckChangesProcess();
         await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
-        const finished = { quizId: quiz.id, attemptId: attempt.id, synced: !offline };
+        const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
+        const finished = { quizId: quiz.id, attemptId: attempt.id, synced };
         this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
         await this.sender.noteSent('quiz', this.courseId(), this.siteId);
         // Nobody waits for that: a way back that was begun before waits for the end of the attempt.
@@ -615,7 +650,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** Does one thing after another, while the page cannot be changed. */
-    private async work(task: () => Promise<void>): Promise<void> {
+    private async work(task: () => Promise<unknown>): Promise<void> {
         this.workCount++;
         this.isBusy.set(true);
         try {

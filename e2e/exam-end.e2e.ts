@@ -1,0 +1,142 @@
+// What stands on the screen when the time is up is what the site has, whatever happened before.
+import type { Page } from '@playwright/test';
+
+import { allKinds } from '../demo-site/quiz/all-kinds.ts';
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
+
+const EXAM = 'The skipper’s exam';
+/** The site takes what was on its way for a minute, and closes what it is asked anything about. */
+const LIMIT = 3600;
+
+const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
+
+const questions = [
+    [
+        { type: 'multichoice', text: '<p>What floats?</p>', choices: ['Cork', 'Lead', 'Ice'], right: [0, 2] },
+        { type: 'shortanswer', text: '<p>What joins two ropes?</p>', right: ['reef knot'] },
+        { type: 'shortanswer', text: '<p>What holds on a pole?</p>', right: ['clove hitch'] },
+        { type: 'shortanswer', text: '<p>How long is a rope of \\(2a\\)?</p>', right: ['long'] },
+        allKinds.flat().find(({ type }) => type === 'ddimageortext')!,
+    ],
+];
+
+async function open(app: Page, site: RunningDemoSite, button: string): Promise<void> {
+    const quiz = await openActivity(app, site, EXAM);
+    await quiz.getByRole('button', { name: button }).click();
+    const form = app
+        .locator('page-addon-mod-quiz-preflight-modal')
+        .getByRole('button', { name: /^(Download|Start the attempt)$/ });
+    await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
+    if (await form.isVisible()) {
+        await form.click();
+    }
+    await expect(player(app).getByRole('timer')).toBeVisible();
+    await expect(player(app).getByLabel('Cork')).toBeVisible();
+}
+
+/** Which answers the site has once the attempt is over. */
+async function getAnswers(site: RunningDemoSite): Promise<string[]> {
+    const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
+        quizzes: { id: number; name: string }[];
+    };
+    const quizid = quizzes.find(({ name }) => name === EXAM)!.id;
+    const { attempts } = (await site.control.act('student', 'mod_quiz_get_user_attempts', { quizid, status: 'all' })) as {
+        attempts: { id: number; state: string }[];
+    };
+    if (attempts[0].state !== 'finished') {
+        return [attempts[0].state];
+    }
+    const review = (await site.control.act('student', 'mod_quiz_get_attempt_review', { attemptid: attempts[0].id })) as {
+        questions: { html: string }[];
+    };
+
+    return review.questions.flatMap(({ html }) => [
+        ...[...html.matchAll(/ checked[^>]*>\s*<label[^>]*>([^<]*)</g)].map(([, label]) => label),
+        ...[...html.matchAll(/type="text"[^>]*value="([^"]*)"/g)].map(([, text]) => text),
+    ]);
+}
+
+const [ROPES, POLE] = [0, 1];
+const write = (app: Page, field: number, text: string) => player(app).getByRole('textbox').nth(field).fill(text);
+
+async function readSomething(app: Page, site: RunningDemoSite): Promise<void> {
+    const name = 'Why there are tides';
+    const reading = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+    await followLink(app, site.control.findAddress(name), reading);
+    await reading.getByRole('button', { name: 'Back' }).click();
+    await screen(app, 'course-section').getByRole('button', { name: 'Back' }).click();
+    await expect(player(app).getByLabel('Lead')).toBeVisible();
+}
+
+function holdBack(site: RunningDemoSite): void {
+    site.control.fail('silence', 'slope.svg');
+    site.control.fail('silence', 'core_filters_get_available_in_context');
+}
+
+interface Story {
+    /** Before the attempt. */
+    begin?(site: RunningDemoSite, isOffline: boolean): unknown;
+    /** When a box is ticked by mistake, and half a word is written. */
+    goOn?(app: Page, site: RunningDemoSite): Promise<void>;
+}
+
+/** What happens before the end. */
+const stories: Record<string, Story> = {
+    'the app was started anew': {
+        async goOn(app, site) {
+            // What is on the device is there at once, and the site has it within a minute.
+            await app.clock.runFor(70_000);
+            await expect(player(app).getByRole('progressbar')).toHaveCount(0);
+            await app.reload();
+            await expect(screen(app, 'mainmenu')).toBeVisible();
+            await open(app, site, 'Go on with your attempt');
+            await expect(player(app).getByLabel('Lead')).toBeChecked();
+        },
+    },
+    'a link led to a reading and back': { goOn: readSomething },
+    'a reply got lost': {
+        async goOn(app, site) {
+            site.control.fail('truncated', 'mod_quiz_save_attempt', 1);
+            site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
+            await app.clock.runFor(70_000);
+        },
+    },
+    'a picture never came': {
+        // What is answered offline was downloaded before, and is read again once the site has the answers.
+        begin: (site, isOffline) => isOffline || holdBack(site),
+        async goOn(app, site) {
+            holdBack(site);
+            await readSomething(app, site);
+        },
+    },
+};
+
+for (const isOffline of [false, true]) {
+    for (const [name, { begin, goOn }] of Object.entries(stories)) {
+        test(`what was on the screen counts when ${name} (${isOffline ? 'answers stay on the device' : 'online'})`, async ({
+            page,
+            site,
+        }) => {
+            const settings = { questions, timelimit: LIMIT, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
+            site.control.changeModule(site.control.findModule(EXAM), { settings });
+            await page.clock.install();
+            await page.goto('/');
+            await page.getByRole('button', { name: 'Skip' }).click();
+            await logInAs(page, site);
+            begin?.(site, isOffline);
+            await open(page, site, 'Start the quiz');
+            await player(page).getByLabel('Lead').check();
+            await write(page, ROPES, 'Reef');
+            await goOn?.(page, site);
+            await player(page).getByLabel('Lead').uncheck();
+            await write(page, ROPES, 'Reef knot');
+            await write(page, POLE, 'Clove hitch');
+
+            site.control.setClock(LIMIT + 2);
+            await page.clock.fastForward('01:00:02');
+            await expect(player(page)).toHaveCount(0);
+            await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);
+        });
+    }
+}
