@@ -35,19 +35,25 @@ async function open(app: Page, site: RunningDemoSite, button: string): Promise<v
     await expect(player(app).getByLabel('Cork')).toBeVisible();
 }
 
-/** Which answers the site has once the attempt is over. */
-async function getAnswers(site: RunningDemoSite): Promise<string[]> {
+async function getAttempt(site: RunningDemoSite): Promise<{ id: number; state: string; timestart: number }> {
     const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
         quizzes: { id: number; name: string }[];
     };
     const quizid = quizzes.find(({ name }) => name === EXAM)!.id;
     const { attempts } = (await site.control.act('student', 'mod_quiz_get_user_attempts', { quizid, status: 'all' })) as {
-        attempts: { id: number; state: string }[];
+        attempts: { id: number; state: string; timestart: number }[];
     };
-    if (attempts[0].state !== 'finished') {
-        return [attempts[0].state];
+
+    return attempts[0];
+}
+
+/** Which answers the site has once the attempt is over. */
+async function getAnswers(site: RunningDemoSite): Promise<string[]> {
+    const { id: attemptid, state } = await getAttempt(site);
+    if (state !== 'finished') {
+        return [state];
     }
-    const review = (await site.control.act('student', 'mod_quiz_get_attempt_review', { attemptid: attempts[0].id })) as {
+    const review = (await site.control.act('student', 'mod_quiz_get_attempt_review', { attemptid })) as {
         questions: { html: string }[];
     };
 
@@ -133,7 +139,9 @@ for (const isOffline of [false, true]) {
             await write(page, ROPES, 'Reef knot');
             await write(page, POLE, 'Clove hitch');
 
-            site.control.setClock(LIMIT + 2);
+            // On the site, too, the time is up, but not for so long that it takes nothing more.
+            const { timestart } = await getAttempt(site);
+            site.control.setClock(Math.ceil(timestart + LIMIT + 2 - Date.now() / 1000));
             await page.clock.fastForward('01:00:02');
             await expect(player(page)).toHaveCount(0);
             await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);

@@ -226,8 +226,17 @@ test('six photos go up while the essay is written, and hold no answer back at th
     page.on('requestfinished', (request) => {
         uploads += Number(request.method() === 'POST' && request.url().includes('/webservice/upload.php'));
     });
+    const countHandIns = () =>
+        site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
     for (const name of names) {
         await addPhoto(page, name);
+        if (name === names[2]) {
+            // The first three are handed in on the way, and the others come into the same place.
+            await expect.poll(() => uploads).toBe(3);
+            const before = countHandIns();
+            await page.clock.runFor(70_000);
+            await expect.poll(countHandIns).toBeGreaterThan(before);
+        }
     }
     await expect.poll(() => uploads).toBe(6);
 

@@ -34,6 +34,9 @@ const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
 
+/** Whether the time for an attempt is up right now, by the milliseconds that are left. */
+const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
+
 /** What an attempt is compared with before it is sent. */
 interface Source {
     /** Options for reading it. */
@@ -69,11 +72,11 @@ export class AddonModQuizAttemptSender {
         const { fresh, siteId } = sending;
         try {
             const left = await this.getTimeLeft(row, siteId);
-            if (left < ON_THE_WAY && left > -GRACE) {
+            if (isEnding(left)) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
                 const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
                 const isInTime = this.clock.isKnown(siteId) && left > -ON_THE_WAY;
-                const state = await this.sendAs(row, sending, { options, isInTime }).catch((error) => {
+                const state = await this.sendWith(row, sending, { options, isInTime }).catch((error) => {
                     if (!this.utils.isWebServiceError(error)) {
                         throw error;
                     }
@@ -83,7 +86,7 @@ export class AddonModQuizAttemptSender {
                 }
             }
 
-            return await this.sendAs(row, sending, { options: fresh });
+            return await this.sendWith(row, sending, { options: fresh });
         } catch (error) {
             // Somebody answers elsewhere right now. Next time it shows which answers are newer.
             throw (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE
@@ -100,12 +103,15 @@ export class AddonModQuizAttemptSender {
         return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
     }
 
-    private async sendAs(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>, source: Source): Promise<string> {
+    private async sendWith(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>, source: Source): Promise<string> {
         const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
         const options = { ...fresh, cmId: quiz.coursemodule };
         const before = { ...options, ...source.options };
         const attempt = await this.getAttempt(row, before);
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
+            if (attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (await this.isReviewed(row, siteId))) {
+                return attempt.state;
+            }
             throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
         }
 
@@ -172,22 +178,33 @@ export class AddonModQuizAttemptSender {
 
     /** Whether the site has all answers of an attempt that is over, although its reply got lost. */
     async hasArrived(row: Row, siteId: string): Promise<boolean> {
+        // Asked now, the site would close an attempt that never got there. To send it once more does no harm.
+        return !isEnding(await this.getTimeLeft(row, siteId)) && this.isOnSite(row, siteId);
+    }
+
+    private async isOnSite(row: Row, siteId: string): Promise<boolean> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const attempt = await this.getAttempt(row, options);
         if (attempt?.state !== AddonModQuizProvider.ATTEMPT_FINISHED) {
             // One that was abandoned does not count, whatever the site has of it.
             return false;
         }
-        const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
-        if (!review) {
-            // Before its end nobody but the user can have handed it in.
-            const { endtime } = await this.quizzes.getAttemptAccessInformation(row.quizid, row.id, options);
-
-            return !!row.finished && (!endtime || Number(attempt.timefinish) < endtime);
+        const isReviewed = await this.isReviewed(row, siteId);
+        if (isReviewed !== undefined) {
+            return isReviewed;
         }
+        // Before its end nobody but the user can have handed it in.
+        const { endtime } = await this.quizzes.getAttemptAccessInformation(row.quizid, row.id, options);
+
+        return !!row.finished && (!endtime || Number(attempt.timefinish) < endtime);
+    }
+
+    /** Whether the review of an attempt shows all answers; nothing if there is none. */
+    private async isReviewed(row: Row, siteId: string): Promise<boolean | undefined> {
+        const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
 
-        return review.questions.every((question) => {
+        return review?.questions.every((question) => {
             const own = answers.get(question.slot);
 
             return !own || (this.found.holds(question, own.answers, owner) && this.hasFiles(question, own.answers));
@@ -254,7 +271,7 @@ export class AddonModQuizAttemptSender {
             attempt && this.quizzes.getAttemptDueDate(quiz, { ...attempt, state: AddonModQuizProvider.ATTEMPT_IN_PROGRESS });
         const isInTime = attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (!end || attempt.timefinish * 1000 < end);
 
-        return isInTime || this.hasArrived(row, options.siteId);
+        return isInTime || this.isOnSite(row, options.siteId);
     }
 
     /** Why nothing more can be sent of an attempt that is over. */
