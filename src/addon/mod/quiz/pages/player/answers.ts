@@ -101,7 +101,7 @@ export class AddonModQuizAnswers {
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
     /** How many seconds the site takes to save answers. */
     private saveTime = LAST_DELAY;
-    /** Whether the page was handed in since its questions came: the site takes no more of them until they have caught up with it. */
+    /** Whether the page may have been handed in since its questions came: the site takes no more of them until they have caught up. */
     private isBehind = false;
     private catchingUp?: Promise<void>;
 
@@ -208,7 +208,7 @@ export class AddonModQuizAnswers {
     async handInOnTheWay(): Promise<string> {
         const state = await this.handInOnline({}, { isAutomatic: true, waitsForFiles: false });
         if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
-            await this.utils.ignoreErrors(this.followSite());
+            await this.followSite().catch(() => void this.catchUp());
         }
 
         return state;
@@ -309,11 +309,19 @@ export class AddonModQuizAnswers {
         // What is checked on the way in an attempt that is made offline stays in the device's store until that is done.
         const noted = offline === this.shown.play()!.offline ? leaving : [];
         const sent = this.changes.noteLeaving(noted, (slot) => toSiteValues(bySlot.get(slot)?.answers ?? {}));
-        const result = await send(answers);
-        this.changes.noteArrived(sent, isOnlySaved);
         this.isBehind ||= !isOnlySaved && !offline && slots.length > 0;
+        try {
+            const result = await send(answers);
+            this.changes.noteArrived(sent, isOnlySaved);
 
-        return result;
+            return result;
+        } catch (error) {
+            if (!isOutOfSequence(error)) {
+                // It may have arrived all the same.
+                void this.catchUp();
+            }
+            throw error;
+        }
     }
 
     /** Whether a question was touched without effect: what its script adds is what the site has. */
