@@ -8,6 +8,7 @@ import { expect, followLink, logInAs, openActivity, screen, test } from './suppo
 const EXAM = 'The skipper’s exam';
 /** The site takes what was on its way for a minute, and closes what it is asked anything about. */
 const LIMIT = 3600;
+const MINUTE = 70;
 
 const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
 
@@ -80,6 +81,12 @@ function holdBack(site: RunningDemoSite): void {
     site.control.fail('silence', 'core_filters_get_available_in_context');
 }
 
+/** Lets a minute pass here and there: what is written is saved. */
+async function waitForSaving(app: Page, site: RunningDemoSite): Promise<void> {
+    site.control.setClock(MINUTE);
+    await app.clock.runFor(MINUTE * 1000);
+}
+
 interface Story {
     /** Before the attempt. */
     begin?(site: RunningDemoSite, isOffline: boolean): unknown;
@@ -92,7 +99,7 @@ const stories: Record<string, Story> = {
     'the app was started anew': {
         async goOn(app, site) {
             // What is on the device is there at once, and the site has it within a minute.
-            await app.clock.runFor(70_000);
+            await waitForSaving(app, site);
             await expect(player(app).getByRole('progressbar')).toHaveCount(0);
             await app.reload();
             await expect(screen(app, 'mainmenu')).toBeVisible();
@@ -105,7 +112,7 @@ const stories: Record<string, Story> = {
         async goOn(app, site) {
             site.control.fail('truncated', 'mod_quiz_save_attempt', 1);
             site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
-            await app.clock.runFor(70_000);
+            await waitForSaving(app, site);
         },
     },
     'a picture never came': {
@@ -141,8 +148,10 @@ for (const isOffline of [false, true]) {
 
             // On the site, too, the time is up, but not for so long that it takes nothing more.
             const { timestart } = await getAttempt(site);
-            site.control.setClock(Math.ceil(timestart + LIMIT + 2 - Date.now() / 1000));
-            await page.clock.fastForward('01:00:02');
+            const lead = await page.evaluate((now) => Date.now() - now, Date.now());
+            const left = Math.ceil(timestart + LIMIT + 2 - (Date.now() + lead) / 1000);
+            site.control.setClock(Math.round(lead / 1000) + left);
+            await page.clock.fastForward(left * 1000);
             await expect(player(page)).toHaveCount(0);
             await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);
         });

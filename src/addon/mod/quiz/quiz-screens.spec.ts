@@ -308,7 +308,7 @@ describe('The screens of quizzes', () => {
         ]);
     });
 
-    it('give every question of a long page its place at once, and its fields before anybody reads them', async () => {
+    it('give every question of a long page its place at once, and its fields soon after', async () => {
         const { course, id } = await tests.getModule('Do you know the tides?');
         const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
         const getQuestions = () =>
@@ -338,7 +338,7 @@ describe('The screens of quizzes', () => {
         expect(count('core-question')).toBe(20);
     });
 
-    it('read the answers of a page only with the files that its essays have, and with nothing of another account', async () => {
+    it('count a page as whole only with the files that its essays have, and show nothing of another account', async () => {
         const { course, id } = await tests.getModule('Do you know the tides?');
         const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
         const files = Promise.withResolvers<[]>();

@@ -108,9 +108,9 @@ export class AddonModQuizQuestionsComponent {
         }
     }
 
-    /** Completes when all fields are there. The site would take one that is missing for one that was emptied. */
+    /** Completes when all questions are there. */
     async complete(): Promise<void> {
-        // Questions of which nothing is there keep what was answered before.
+        // None are made any more for an account that was left.
         const unready = this.begin() ? `section[aria-busy], ${UNREADY}` : UNREADY;
         await waitUntilNone(this.element, unready);
     }

@@ -524,14 +524,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 this.restartCountdown();
             } else {
                 this.endTime.set(0);
-                setTimeout(
-                    () => {
-                        if (!this.isOver && !this.screen.isGone) {
-                            void this.endByTime();
-                        }
-                    },
-                    Math.min(ASK_INTERVAL, this.clock.getDoubt(this.siteId)),
+                const pause = new Promise((resolve) =>
+                    setTimeout(resolve, Math.min(ASK_INTERVAL, this.clock.getDoubt(this.siteId))),
                 );
+                void Promise.race([firstValueFrom(this.network.onConnect()), pause]).then(() => {
+                    if (!this.isOver && !this.screen.isGone) {
+                        void this.endByTime();
+                    }
+                });
             }
         }
 
