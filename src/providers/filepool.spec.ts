@@ -228,6 +228,31 @@ describe('the file pool', () => {
         expect(order().filter((index) => index !== 3)).toEqual([0, 1, 2, 4, 5]);
     });
 
+    it('lets what somebody opens overtake films that are on their way, whether it is queued already or not', async () => {
+        const [film, next, opened, added, single] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const ws = TestBed.inject(CoreWSProvider);
+        const transfer = ws.downloadFile.bind(ws);
+        const end = Promise.withResolvers<void>();
+        vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
+            await (url.includes(`/${film.filename}`) ? end.promise : undefined);
+
+            return transfer(url, ...args);
+        });
+        const add = ({ fileurl = '' }: CoreWSExternalFile, id: number) => pool.addToQueueByUrl(siteId, fileurl, component, id);
+        const films = [add(film, 1), add(next, 1), add(single, 1)];
+        await until(async () => (await stateOf(single)) === DOWNLOADING && vi.mocked(ws.downloadFile).mock.calls.length);
+
+        const waiting = add(opened, 2);
+        pool.hurry(siteId, component, 2);
+        await waiting;
+        await add(added, 2);
+        // Whoever taps a single file joins a transfer that has not begun.
+        await download(single);
+        expect([await stateOf(film), await stateOf(next)]).toEqual([DOWNLOADING, DOWNLOADING]);
+        end.resolve();
+        await Promise.all(films);
+    });
+
     it('goes on with other files when a transfer stands still, first with those of other accounts', async () => {
         const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 3);
         const other = await logIn(demo.url, 'student');

@@ -9,6 +9,7 @@ import { CoreFilepoolIdentity } from './filepool/identity';
 import { CoreFilepoolLists } from './filepool/lists';
 import { CoreFilepoolNotices } from './filepool/notices';
 import { CoreFilepoolPackages } from './filepool/packages';
+import { CoreFilepoolQueue } from './filepool/queue';
 import {
     CoreFilepoolComponentId,
     CoreFilepoolComponentLink,
@@ -51,6 +52,7 @@ export class CoreFilepoolProvider {
     private readonly files = inject(CoreFilepoolFiles);
     private readonly lists = inject(CoreFilepoolLists);
     private readonly packages = inject(CoreFilepoolPackages);
+    private readonly queue = inject(CoreFilepoolQueue);
     private readonly texts = inject(CoreFilepoolTexts);
     private readonly notices = inject(CoreFilepoolNotices);
 
@@ -300,6 +302,11 @@ export class CoreFilepoolProvider {
             component,
             componentId,
         });
+    }
+
+    /** Has the files of a component, queued or to be, fetched before all others: somebody has opened it and waits. */
+    hurry(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): void {
+        this.store.createComponentLinks(component, componentId).forEach((link) => this.queue.hurry(this.account(siteId), link));
     }
 
     // ---- Lists of files, and packages of them.

@@ -32,13 +32,15 @@ export interface CoreFilepoolDownloadRequest {
     /** Where it is wanted; anywhere in the pool by default. */
     path?: string;
     onProgress?: CoreFilepoolProgressListener;
-    /** Starts the transfer when it may begin. */
+    /** Starts the transfer when it may begin. Without it somebody waits for the file, so it begins at once. */
     schedule?<T>(transfer: () => Promise<T>): Promise<T>;
 }
 
 interface RunningDownload {
     url: Promise<string>;
     listeners: Set<CoreFilepoolProgressListener>;
+    /** Begins the transfer although its turn has not come. */
+    hurry(): void;
 }
 
 /** Brings files into the pool, and takes them out again. What happens to one file happens one after another. */
@@ -82,6 +84,11 @@ export class CoreFilepoolDownloads {
         return !!this.filePromises.get(siteId)?.has(this.getFileDownloadId(fileId, path));
     }
 
+    /** Begins what is to come of a file, although its turn has not come. */
+    hurry(siteId: string, fileId: string): void {
+        this.filePromises.get(siteId)?.forEach((download, id) => id.startsWith(`${fileId}/`) && download.hurry());
+    }
+
     /** Downloads a file, or joins a download of it to the same place, and completes with its local address. */
     downloadForPoolByUrl(request: CoreFilepoolDownloadRequest): Promise<string> {
         const { siteId, fileId, path, onProgress } = request;
@@ -93,11 +100,14 @@ export class CoreFilepoolDownloads {
         const isJoined = !!download;
         if (!download) {
             const listeners = new Set<CoreFilepoolProgressListener>();
+            const hurried = Promise.withResolvers<void>();
             const url = this.inTurn(siteId, fileId, () =>
-                this.download(request, (progress) => listeners.forEach((listener) => listener(progress))),
+                this.download(request, hurried.promise, (progress) => listeners.forEach((listener) => listener(progress))),
             ).finally(() => running.delete(downloadId));
-            download = { url, listeners };
+            download = { url, listeners, hurry: hurried.resolve };
             running.set(downloadId, download);
+        } else if (!request.schedule) {
+            download.hurry();
         }
         if (onProgress) {
             download.listeners.add(onProgress);
@@ -150,6 +160,7 @@ export class CoreFilepoolDownloads {
 
     private async download(
         { siteId, fileId, url, options, links, path: wantedPath, schedule }: CoreFilepoolDownloadRequest,
+        hurried: Promise<void>,
         onProgress: CoreFilepoolProgressListener,
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
@@ -160,8 +171,9 @@ export class CoreFilepoolDownloads {
         const known = await this.store.findFile(siteId, fileId);
         const ownPath = wantedPath ?? (known && this.isInOwnPlace(siteId, known) ? known.path : undefined);
         const path = ownPath ?? this.getPoolPath(siteId, fileId, url, known);
-        const transfer = () => this.ws.downloadFile(url, path, !ownPath, onProgress);
-        const file = await (schedule ? schedule(transfer) : transfer());
+        let running: ReturnType<CoreWSProvider['downloadFile']> | undefined;
+        const transfer = () => (running ??= this.ws.downloadFile(url, path, !ownPath, onProgress));
+        const file = await (schedule ? Promise.race([schedule(transfer), hurried.then(transfer)]) : transfer());
 
         try {
             await this.pluginFiles.treatDownloadedFile(url, file, siteId, onProgress);

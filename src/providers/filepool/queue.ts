@@ -74,6 +74,8 @@ export class CoreFilepoolQueue {
     /** Rows that are about to be written. */
     private readonly unsaved = new Map<string, QueueRow>();
     private readonly treated = new Set<string>();
+    /** Whose files somebody has opened, by account: they go first, beside what is on its way. */
+    private readonly opened = new Set<string>();
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
     private readonly turns = new CoreTurns();
@@ -114,6 +116,22 @@ export class CoreFilepoolQueue {
         return promise;
     }
 
+    /** Fetches the files of a component before all others, also those that are queued later: somebody waits for them. */
+    hurry(siteId: string, link: CoreFilepoolComponentLink): void {
+        this.opened.add(getLinkKey(siteId, link));
+        for (const key of this.treated) {
+            const entry = this.entries.get(key);
+            if (entry && this.isOpened(entry)) {
+                this.downloads.hurry(siteId, entry.fileId);
+            }
+        }
+        this.processQueue();
+    }
+
+    private isOpened({ siteId, links }: CoreFilepoolQueueEntry): boolean {
+        return this.opened.size > 0 && links.some((link) => this.opened.has(getLinkKey(siteId, link)));
+    }
+
     async hasFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry | undefined> {
         await this.dbReady;
 
@@ -138,9 +156,9 @@ export class CoreFilepoolQueue {
     }
 
     private processQueue(): void {
-        while (!this.isPaused && this.treated.size < MAX_TREATED && this.files.isAvailable() && this.app.isOnline()) {
+        while (!this.isPaused && this.files.isAvailable() && this.app.isOnline()) {
             const next = this.getMostImportant();
-            if (!next) {
+            if (!next || !this.hasPlaceFor(next)) {
                 return;
             }
             const key = getKey(next);
@@ -151,6 +169,17 @@ export class CoreFilepoolQueue {
                 this.processQueue();
             });
         }
+    }
+
+    private hasPlaceFor(next: CoreFilepoolQueueEntry): boolean {
+        const isOpened = this.isOpened(next);
+        const alike = [...this.treated].filter((key) => {
+            const entry = this.entries.get(key);
+
+            return !isOpened || !entry || this.isOpened(entry);
+        });
+
+        return alike.length < MAX_TREATED;
     }
 
     private getMostImportant(): CoreFilepoolQueueEntry | undefined {
@@ -170,6 +199,7 @@ export class CoreFilepoolQueue {
         const difference =
             this.countStalls(one.siteId) - this.countStalls(other.siteId) ||
             this.countStalls(getKey(one)) - this.countStalls(getKey(other)) ||
+            Number(this.isOpened(other)) - Number(this.isOpened(one)) ||
             other.priority - one.priority;
 
         return difference < 0;
@@ -232,8 +262,10 @@ export class CoreFilepoolQueue {
             options: entry,
             links: entry.links,
             path,
-            schedule: (transfer) =>
-                this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),
+            schedule: this.isOpened(entry)
+                ? undefined
+                : (transfer) =>
+                      this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),
             onProgress: (progress) => this.queueDeferreds.get(getKey(entry))?.onProgress?.(progress),
         });
     }
@@ -331,6 +363,10 @@ export class CoreFilepoolQueue {
 
 function getKey({ siteId, fileId }: Pick<CoreFilepoolQueueEntry, 'siteId' | 'fileId'>): string {
     return `${siteId}/${fileId}`;
+}
+
+function getLinkKey(siteId: string, { component, componentId }: CoreFilepoolComponentLink): string {
+    return `${siteId}/${component}#${componentId}`;
 }
 
 function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {

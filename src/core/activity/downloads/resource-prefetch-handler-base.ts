@@ -38,6 +38,10 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<unknown> {
         this.checkOnline();
+        if (!prefetch) {
+            // It may be part of a course that is being downloaded, with films before it.
+            this.filepoolProvider.hurry(siteId, this.component, module.id);
+        }
 
         return this.isDownloading(module.id, siteId)
             ? this.getOngoingDownload(module.id, siteId)
