@@ -297,6 +297,21 @@ describe('CoreSitesProvider', () => {
         await vi.waitFor(() => expect(databases.getNames().join()).not.toContain(id));
     });
 
+    it('keeps an account that cannot be opened just now, although people log in to it again', async () => {
+        const id = await logIn(school.url);
+        startApp();
+        const open = databases.open.bind(databases);
+        const opening = vi
+            .spyOn(databases, 'open')
+            .mockImplementation((name) => (name.includes(id) ? Promise.reject(new Error('No room')) : open(name)));
+        await expect(logIn(school.url)).rejects.toThrow('No room');
+        await expect(logIn(school.url)).rejects.toThrow('No room');
+        opening.mockRestore();
+
+        await expect(appDb().countRecords('deleted_sites')).resolves.toBe(0);
+        await expect(sites.getSitesIds()).resolves.toEqual([id]);
+    });
+
     it('has every account whole or not at all, whenever it is killed', async () => {
         const student = await logIn(school.url);
         const exists = async (siteId: string) => (await sites.getSitesIds()).includes(siteId);

@@ -186,8 +186,13 @@ export class CoreSiteAccounts {
         return (await this.appDB.getAllRecords<{ id: string }>(DELETED_SITES_TABLE)).map(({ id }) => id);
     }
 
-    async markRemoved(id: string): Promise<void> {
-        await this.appDB.insertRecord(DELETED_SITES_TABLE, { id });
+    /** Notes that what a new account leaves has to go if it is never saved. One on the list stays, with all that waits in it. */
+    async markUnsaved(id: string): Promise<void> {
+        await this.dbReady;
+        await this.appDB.execute(
+            `INSERT OR REPLACE INTO ${DELETED_SITES_TABLE} (id) SELECT ? WHERE NOT EXISTS (SELECT 1 FROM ${SITES_TABLE} WHERE id = ?)`,
+            [id, id],
+        );
     }
 
     async forgetRemoved(id: string): Promise<void> {

@@ -61,7 +61,7 @@ export class CoreSiteRegistry {
                 await this.removeLeftovers(id).catch(() => undefined);
             }
             // Should this not come to its end, the database that it makes goes at the next start.
-            await this.accounts.markRemoved(id);
+            await this.accounts.markUnsaved(id);
             const site = await this.make(account);
             await this.accounts.save(account);
 
