@@ -51,6 +51,27 @@ export abstract class DeviceDatabases {
         return [];
     }
 
+    /** Writes a file that cannot be had again. On a full device it gets room from what the databases keep for that time. */
+    async withRoom<T>(write: () => Promise<T>): Promise<T> {
+        for (;;) {
+            try {
+                return await write();
+            } catch (error) {
+                if (!isDeviceFull(error) || !(await this.giveRoom())) {
+                    throw error;
+                }
+            }
+        }
+    }
+
+    /** To be told when something else than the databases finds no room. */
+    noteFull(): void {}
+
+    /** Gives whether there was anything left to give. It may not be enough yet. */
+    protected async giveRoom(): Promise<boolean> {
+        return false;
+    }
+
     /** Whether a database was found damaged since the app started, and holds only what could be read of it. */
     wasRescued(_name: string): boolean {
         return false;

@@ -81,6 +81,11 @@ export abstract class DeviceFiles {
     abstract load(): Promise<string>;
     abstract isAvailable(): boolean;
 
+    /** Whether the device has no room for what can be had again. */
+    isFull(): boolean {
+        return false;
+    }
+
     /** Whether another window of the app is open, and may need what it has put there. */
     areUsedElsewhere(): Promise<boolean> {
         return Promise.resolve(false);

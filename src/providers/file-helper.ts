@@ -145,7 +145,14 @@ export class CoreFileHelperProvider {
                 { siteId, url: fileUrl, component, componentId, timemodified, options: file },
                 { checkSize: false, downloadUnknown: false },
             );
-        const download = () => this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId);
+        const download = () =>
+            this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId).catch((error) => {
+                if (!this.files.isFull()) {
+                    throw error;
+                }
+
+                return fixedUrl;
+            });
 
         if (state === CoreConstants.DOWNLOADED) {
             return getStoredUrl();

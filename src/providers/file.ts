@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { DeviceDatabases } from '@device/databases';
 import {
     DeviceEntry,
     DeviceFileData,
@@ -45,6 +46,7 @@ export class CoreFileProvider {
     /** How much of a file object is written at a time. */
     static readonly CHUNK_SIZE = 1048576;
 
+    private readonly databases = inject(DeviceDatabases);
     private readonly files = inject(DeviceFiles);
     private readonly zip = inject(DeviceZip);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFileProvider');
@@ -315,19 +317,23 @@ export class CoreFileProvider {
         append = false,
     ): Promise<FileEntry> {
         await this.init();
-        const writer = await this.files.createWriter(this.basePath, this.toRelativePath(path), { replace: !append, append });
-        try {
-            do {
-                await writer.write(file.slice(offset, Math.min(offset + CoreFileProvider.CHUNK_SIZE, file.size)));
-                offset += CoreFileProvider.CHUNK_SIZE;
-                onProgress?.({ lengthComputable: true, loaded: Math.min(offset, file.size), total: file.size });
-            } while (offset < file.size);
 
-            return await writer.close();
-        } catch (error) {
-            await writer.abort();
-            throw error;
-        }
+        return this.databases.withRoom(async () => {
+            const writer = await this.files.createWriter(this.basePath, this.toRelativePath(path), { replace: !append, append });
+            try {
+                let start = offset;
+                do {
+                    await writer.write(file.slice(start, Math.min(start + CoreFileProvider.CHUNK_SIZE, file.size)));
+                    start += CoreFileProvider.CHUNK_SIZE;
+                    onProgress?.({ lengthComputable: true, loaded: Math.min(start, file.size), total: file.size });
+                } while (start < file.size);
+
+                return await writer.close();
+            } catch (error) {
+                await writer.abort();
+                throw error;
+            }
+        });
     }
 
     /** Replaces text in a text file. Gives nothing when there is none to replace. */
@@ -358,6 +364,11 @@ export class CoreFileProvider {
 
     async getExternalFileSize(url: string): Promise<number> {
         return this.getSize(await this.getExternalFile(url));
+    }
+
+    /** Whether the device has no room for what can be had again. */
+    isFull(): boolean {
+        return this.files.isFull();
     }
 
     /** In bytes. */

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { DatabaseError } from '@device/databases';
 import { CoreAppProvider } from './app';
 import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
@@ -560,6 +561,26 @@ describe('CoreSite', () => {
             await expect(site.getComponentCacheSize(component, 1)).resolves.toBe(size);
             await site.deleteComponentFromCache(component, 1);
             await expect(site.getCacheUsage()).resolves.toBe(2 * size);
+        });
+
+        it('gives a new answer the place of the oldest on a full device', async () => {
+            call.mockImplementation((_, { id }) => ({ count: 7, text: String(id).repeat(30_000) }));
+            const keep = async (id: number, known: number) => {
+                await read({}, { id });
+                await vi.waitFor(async () => expect(await site.getDb().countRecords(CoreSite.WS_CACHE_TABLE)).toBe(known));
+            };
+            for (const id of [1, 2, 3, 4, 5]) {
+                await keep(id, id);
+            }
+            const db = site.getDb();
+            await db.execute('PRAGMA max_page_count = 1');
+            const write = db.executeBatch.bind(db);
+            vi.spyOn(db, 'executeBatch').mockImplementation((statements) =>
+                write(statements).catch((cause) => Promise.reject(new DatabaseError('Full', { fault: 'full', cause }))),
+            );
+            await keep(6, 4);
+            const rows = await db.getAllRecords<{ data: string }>(CoreSite.WS_CACHE_TABLE);
+            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['3', '4', '5', '6']);
         });
 
         it('stores nothing on a site that forbids it', async () => {

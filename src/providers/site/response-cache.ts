@@ -2,6 +2,8 @@ import SparkMD5 from 'spark-md5';
 
 import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 
+import { isDeviceFull } from '@device/databases';
+
 import { CoreSiteAnswer } from './answer';
 import { CoreSiteRequestPreSets } from './records';
 import { WS_CACHE_TABLE as TABLE } from './table-names';
@@ -122,7 +124,19 @@ export class CoreSiteResponseCache {
         if (uniqueCacheKey && cacheKey) {
             statements.unshift([`DELETE FROM ${TABLE} WHERE key = ?`, [cacheKey]]);
         }
-        await this.db.executeBatch(statements);
+        try {
+            await this.db.executeBatch(statements);
+        } catch (error) {
+            if (!isDeviceFull(error)) {
+                throw error;
+            }
+            // The oldest make room: an answer that is stored again gets a new place at the end.
+            const oldest = `SELECT rowid, SUM(octet_length(data)) OVER (ORDER BY rowid) - octet_length(data) AS before FROM ${TABLE}`;
+            await this.db.executeBatch([
+                [`DELETE FROM ${TABLE} WHERE rowid IN (SELECT rowid FROM (${oldest}) WHERE before < ?)`, [2 * data.length]],
+                ...statements,
+            ]);
+        }
     }
 
     /**

@@ -141,6 +141,10 @@ export class CoreCourseMainFiles {
             if (this.utils.isWebServiceError(error)) {
                 throw error;
             }
+            if (this.fileProvider.isFull()) {
+                // The site has it all the same.
+                return { fixedUrl, path: fixedUrl, status };
+            }
 
             return { fixedUrl, path: await this.getCopy(moduleFiles, error), status };
         }

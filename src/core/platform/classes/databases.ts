@@ -4,9 +4,16 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 
 import { CoreStoreAccess } from '../providers/store-access';
 import { CoreStoreHealth } from '../providers/store-health';
-import { fillFile } from './file-stream';
 import { packStatements, RunResult, unpackResults } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteCall, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
+import type {
+    SQLiteAnswer,
+    SQLiteCall,
+    SQLiteFull,
+    SQLiteRequest,
+    SQLiteRescue,
+    SQLiteRestart,
+    SQLiteResults,
+} from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
 
 type Command = keyof SQLiteResults;
@@ -20,27 +27,8 @@ type Arguments<C extends Command> = SQLiteRequest extends infer Request
 
 /** How long another tab waits for work under way that it must not begin again, in milliseconds. */
 const KEEP_TIMEOUT = 20000;
-/** How often a full device is asked for space again, in milliseconds. */
-const SPACE_INTERVAL = 5000;
-
-/** What a device must have room for before it counts as having some, in bytes. */
-const SPACE = 1_000_000;
-const SPACE_FILE = '.quenlark-space';
-
-/** Only trying tells: the free space that browsers name is made up. */
-async function hasSpace(): Promise<boolean> {
-    try {
-        const root = await navigator.storage.getDirectory();
-        const writable = await fillFile(await root.getFileHandle(SPACE_FILE, { create: true }), SPACE_FILE);
-        await writable.write(new Uint8Array(SPACE));
-        await writable.close();
-        await root.removeEntry(SPACE_FILE);
-
-        return true;
-    } catch {
-        return false;
-    }
-}
+/** How often a full device is asked for room again, in milliseconds. */
+const ROOM_INTERVAL = 5000;
 
 /** The databases of a browser. One worker holds them all, as long as their files belong to this tab. */
 export class BrowserDatabases extends DeviceDatabases {
@@ -104,6 +92,20 @@ export class BrowserDatabases extends DeviceDatabases {
 
     override list(): Promise<string[]> {
         return this.ask('list');
+    }
+
+    /** Says that the device is full, until there is room for everything again. */
+    override noteFull(): void {
+        if (!this.health.isFull()) {
+            this.health.isFull.set(true);
+            void this.findRoom();
+        }
+    }
+
+    protected override giveRoom(): Promise<boolean> {
+        this.noteFull();
+
+        return this.ask('giveRoom');
     }
 
     override wasRescued(name: string): boolean {
@@ -217,7 +219,7 @@ export class BrowserDatabases extends DeviceDatabases {
 
     private startWorker(): Worker {
         const worker = getSqliteWorker();
-        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteCall | SQLiteRescue | SQLiteRestart>) => {
+        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteCall | SQLiteFull | SQLiteRescue | SQLiteRestart>) => {
             if ('call' in data) {
                 if (data.call === 'taken') {
                     this.access.noteLoss();
@@ -232,6 +234,11 @@ export class BrowserDatabases extends DeviceDatabases {
 
                 return;
             }
+            if ('isFull' in data) {
+                this.noteFull();
+
+                return;
+            }
             if ('rescued' in data) {
                 this.noteRescue(data);
 
@@ -243,9 +250,6 @@ export class BrowserDatabases extends DeviceDatabases {
                 answer?.resolve(result);
 
                 return;
-            }
-            if (failure.fault === 'full') {
-                void this.noteFull();
             }
             answer?.reject(new DatabaseError(failure.message, failure));
         };
@@ -264,15 +268,10 @@ export class BrowserDatabases extends DeviceDatabases {
         this.health.rescue.set({ needsRestart });
     }
 
-    /** Says that the device is full, until there is space again. */
-    private async noteFull(): Promise<void> {
-        if (this.health.isFull()) {
-            return;
-        }
-        this.health.isFull.set(true);
+    private async findRoom(): Promise<void> {
         do {
-            await new Promise((resolve) => setTimeout(resolve, SPACE_INTERVAL));
-        } while (!(await hasSpace()));
+            await new Promise((resolve) => setTimeout(resolve, ROOM_INTERVAL));
+        } while (!(await this.ask('findRoom')));
         this.health.isFull.set(false);
     }
 }

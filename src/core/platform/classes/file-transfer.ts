@@ -49,7 +49,12 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         const { url, headers } = takeCredentials(source, options.headers);
         const fail = (text: string, status?: number, body?: unknown, exception?: string) =>
             new DeviceFileTransferError(-1, url, target, status, body, exception, this.translate.instant(text));
+        const failForRoom = (reason: string) =>
+            fail('core.platform.errordiskfull', response?.status, undefined, `EDQUOT: ${reason}`);
         let response: Response | undefined;
+        if (this.files.isFull()) {
+            throw failForRoom('What is left is for what cannot be had again.');
+        }
         // For small files, this takes as long as the way to the server and back.
         const opening = this.files.createWriter(target, '');
         opening.catch(() => undefined);
@@ -94,7 +99,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                 throw new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, source, target);
             }
             if (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED) {
-                throw fail('core.platform.errordiskfull', response?.status, undefined, `EDQUOT: ${error.message}`);
+                throw failForRoom(error.message);
             }
             if (error instanceof IncompleteError) {
                 // The browser tells a lost connection and an answer cut short by the server in the same way.

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 
-import { DeviceDatabases } from '@device/databases';
+import { DeviceDatabases, isDeviceFull } from '@device/databases';
 import {
     DeviceEntry,
     DeviceFileData,
@@ -63,6 +63,10 @@ export class BrowserFile extends DeviceFiles {
 
     isAvailable(): boolean {
         return this.usable;
+    }
+
+    override isFull(): boolean {
+        return this.health.isFull();
     }
 
     override async areUsedElsewhere(): Promise<boolean> {
@@ -209,29 +213,46 @@ export class BrowserFile extends DeviceFiles {
         return (await this.read(folder, name)).arrayBuffer();
     }
 
-    async writeFile(folder: string, name: string, data: DeviceFileData, options?: DeviceWriteOptions): Promise<FileEntry> {
-        const writer = await this.createWriter(folder, name, options);
-        try {
-            await writer.write(data);
+    writeFile(folder: string, name: string, data: DeviceFileData, options?: DeviceWriteOptions): Promise<FileEntry> {
+        return this.databases.withRoom(async () => {
+            const writer = await this.createWriter(folder, name, options);
+            try {
+                await writer.write(data);
 
-            return await writer.close();
-        } catch (error) {
-            await writer.abort();
-            throw error;
-        }
+                return await writer.close();
+            } catch (error) {
+                await writer.abort();
+                throw error;
+            }
+        });
     }
 
     async createWriter(folder: string, name: string, options: DeviceWriteOptions = {}): Promise<DeviceFileWriter> {
         const names = this.names(folder, name);
+        const noteFull = (error: unknown): never => {
+            if (isDeviceFull(error)) {
+                this.databases.noteFull();
+            }
+            throw error;
+        };
+        const writer = await this.openWriter(names, options.append).catch(noteFull);
+
+        return {
+            ...writer,
+            write: (data) => writer.write(data).catch(noteFull),
+            close: async () => this.fileEntry(await writer.close().catch(noteFull), names),
+        };
+    }
+
+    private async openWriter(names: string[], append?: boolean): ReturnType<typeof openWriter> {
         const target = await this.folder(names.slice(0, -1), true);
         const file = await target.getFileHandle(nameOf(names)).catch((error) => {
             if ((error as Error).name !== 'NotFoundError') {
                 throw explain(error);
             }
         });
-        const writer = await openWriter(target, nameOf(names), file, () => this.folder([PARTS_FOLDER], true), options.append);
 
-        return { ...writer, close: async () => this.fileEntry(await writer.close(), names) };
+        return openWriter(target, nameOf(names), file, () => this.folder([PARTS_FOLDER], true), append);
     }
 
     async getFreeDiskSpace(): Promise<number> {

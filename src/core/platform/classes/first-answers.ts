@@ -23,6 +23,9 @@ const SITE_ANSWER = /^INSERT OR REPLACE INTO wscache/;
 const TABLE = /\b(?:FROM|JOIN|INTO|UPDATE|EXISTS)\s+(\w+)/gi;
 
 export const isRead = ([, command, , runs]: SQLiteRequest): boolean => command === 'run' && runs.every(([sql]) => READ.test(sql));
+/** Whether it stores what a site has answered. */
+export const isSiteAnswer = ([, command, , runs]: SQLiteRequest): boolean =>
+    command === 'run' && runs.some(([sql]) => SITE_ANSWER.test(sql));
 const isWrite = (request: SQLiteRequest): boolean => request[1] === 'delete' || (request[1] === 'run' && !isRead(request));
 
 /** All but the ids of rows that were inserted before. */

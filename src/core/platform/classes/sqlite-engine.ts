@@ -14,6 +14,8 @@ export type StatementRun = [sql: string, times: number, params: DatabaseValue[]]
 export type RunResult = [columns: string[], values: DatabaseValue[], rowCounts: number[], insertIds: number[]];
 
 const CACHED_STATEMENTS = 100;
+/** The engine's own limit for a database. */
+const MAX_PAGES = 4294967294;
 
 export function packStatements(statements: readonly DatabaseStatement[]): StatementRun[] {
     const runs: StatementRun[] = [];
@@ -80,6 +82,17 @@ export class SQLiteConnection {
                 this.db.exec('ROLLBACK');
             }
             throw error;
+        }
+    }
+
+    /** The same, if the database has the place for it. */
+    runInPlace(runs: readonly StatementRun[]): RunResult[] {
+        // It cannot be limited to less than its size.
+        this.db.exec('PRAGMA max_page_count = 1');
+        try {
+            return this.run(runs);
+        } finally {
+            this.db.exec(`PRAGMA max_page_count = ${MAX_PAGES}`);
         }
     }
 

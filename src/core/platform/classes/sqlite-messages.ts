@@ -6,7 +6,7 @@ import type { RunResult, StatementRun } from './sqlite-engine';
 export type SQLiteRequest =
     | [id: number, command: 'warm' | 'open' | 'delete', database: string]
     | [id: number, command: 'run', database: string, runs: StatementRun[]]
-    | [id: number, command: 'start' | 'peek' | 'pause' | 'resume' | 'list' | 'awake'];
+    | [id: number, command: 'start' | 'peek' | 'pause' | 'resume' | 'list' | 'awake' | 'giveRoom' | 'findRoom'];
 
 /** How tabs talk about who has the stored data. */
 export const STORE_CHANNEL = 'quenlark-store';
@@ -41,6 +41,10 @@ export interface SQLiteResults {
     resume: undefined;
     list: string[];
     awake: undefined;
+    /** Whether there was any left. */
+    giveRoom: boolean;
+    /** Whether there is room for everything again. */
+    findRoom: boolean;
 }
 
 export type SQLiteAnswer = [id: number, result: SQLiteResults[keyof SQLiteResults] | undefined, failure?: SQLiteFailure];
@@ -50,6 +54,11 @@ export interface SQLiteRescue {
     rescued: string;
     /** Whether the app runs on tables that are gone. */
     lacksTables: boolean;
+}
+
+/** Sent without being asked: the device has room for small things only. */
+export interface SQLiteFull {
+    isFull: true;
 }
 
 /** Sent without being asked: what the app was told before the databases could be asked is wrong. */

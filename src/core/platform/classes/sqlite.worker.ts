@@ -2,11 +2,13 @@ import initialise, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
 import type { DatabaseError, DatabaseFault } from '@device/databases';
 
-import { CoreFirstAnswers, isRead } from './first-answers';
+import { CoreFirstAnswers, isRead, isSiteAnswer } from './first-answers';
+import { CoreReserve } from './reserve';
 import { SQLiteConnection, StatementRun } from './sqlite-engine';
 import {
     type SQLiteAnswer,
     type SQLiteCall,
+    type SQLiteFull,
     type SQLiteRequest,
     type SQLiteRescue,
     type SQLiteRestart,
@@ -23,11 +25,14 @@ let lastFileError: Error | undefined;
 const QUIET_TIME = 3000;
 
 // The engine puts something else in place of the folder later.
-const firstAnswers = new CoreFirstAnswers(
-    Promise.resolve().then(() => navigator.storage.getDirectory()),
-    // Changes with what is in here.
-    self.location.pathname,
-);
+const root = Promise.resolve().then(() => navigator.storage.getDirectory());
+// The address changes with what is in here.
+const firstAnswers = new CoreFirstAnswers(root, self.location.pathname);
+const reserve = new CoreReserve(root);
+/** Whether the device has room for everything. Nothing while that is not known yet. */
+let hasRoom: boolean | undefined;
+/** Whether the reserve was looked after since the files were opened here. */
+let hasReserve = false;
 
 let engine: Promise<Sqlite3Static> | undefined;
 let sqlite: Sqlite3Static | undefined;
@@ -133,7 +138,7 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             await open(request[2]);
             break;
         case 'run':
-            return (await open(request[2])).run(request[3] as StatementRun[]);
+            return run(await open(request[2]), request);
         case 'delete':
             close(request[2]);
             store.delete(request[2]);
@@ -142,10 +147,16 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             break;
         case 'list':
             return store.getNames();
+        case 'giveRoom':
+            hasRoom = false;
+
+            return reserve.giveUp();
         case 'pause':
             pause();
             break;
         case 'resume':
+            hasRoom = undefined;
+            hasReserve = false;
             firstAnswers.noteOtherTab();
             await store.resume();
             isHere = true;
@@ -153,6 +164,58 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
     }
 
     return undefined;
+}
+
+/** What a site can be asked for again takes no more room from a full device, only that of older answers. */
+async function run(connection: SQLiteConnection, request: SQLiteRequest): Promise<SQLiteResults['run']> {
+    const runs = request[3] as StatementRun[];
+    if (!isSiteAnswer(request) || (hasRoom ??= await reserve.isWhole())) {
+        return connection.run(runs);
+    }
+
+    return connection.runInPlace(runs);
+}
+
+async function findRoom(): Promise<boolean> {
+    hasRoom = await reserve.fill();
+    if (!hasRoom) {
+        postMessage({ isFull: true } satisfies SQLiteFull);
+    }
+
+    return hasRoom;
+}
+
+/** Writes again what found no room, as long as there is something to give up for it. */
+async function handleWithReserve(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
+    for (let isFirst = true; ; isFirst = false) {
+        try {
+            return await handleWithRescue(request);
+        } catch (error) {
+            if (findFault(error) !== 'full') {
+                throw error;
+            }
+            hasRoom = false;
+            postMessage({ isFull: true } satisfies SQLiteFull);
+            if (!(isFirst && emptyLogs())) {
+                if (isSiteAnswer(request) || !(await reserve.giveUp())) {
+                    throw error;
+                }
+                emptyLogs();
+            }
+            lastFileError = undefined;
+        }
+    }
+}
+
+/** What stands in the logs takes room twice. Gives whether all of it fitted into the databases. */
+function emptyLogs(): boolean {
+    try {
+        connections.forEach((connection) => connection.emptyLog());
+
+        return true;
+    } catch {
+        return false;
+    }
 }
 
 /** Goes on with what can be read, if a database turns out to be damaged. */
@@ -206,7 +269,7 @@ async function answer(request: SQLiteRequest): Promise<void> {
     let reply: SQLiteAnswer;
     lastFileError = undefined;
     try {
-        reply = [request[0], await handleWithRescue(request)];
+        reply = [request[0], await handleWithReserve(request)];
     } catch (error) {
         const { message, sql } = error as DatabaseError;
         reply = [request[0], undefined, { message, sql, fault: findFault(error) }];
@@ -226,6 +289,11 @@ function keepWhenQuiet(command: SQLiteRequest[1]): void {
             queue = queue
                 .then(() => (store?.isKept ? firstAnswers.keep(handle, store.getNames()) : undefined))
                 .catch(() => undefined);
+            if (!hasReserve && store?.isKept) {
+                hasReserve = true;
+                // Nobody who asks for something meanwhile waits for it.
+                void findRoom();
+            }
         }, QUIET_TIME);
     }
 }
@@ -316,6 +384,12 @@ addEventListener('message', ({ data }: MessageEvent<SQLiteRequest>) => {
 });
 
 function receive(data: SQLiteRequest): void {
+    if (data[1] === 'findRoom') {
+        // Nobody who asks for something else waits for it.
+        void findRoom().then((result) => postMessage([data[0], result] satisfies SQLiteAnswer));
+
+        return;
+    }
     received = received.then(async () => {
         const early = await firstAnswers.find(data);
         if (early) {

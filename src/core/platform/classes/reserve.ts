@@ -1,0 +1,95 @@
+import { whenFree } from './sqlite-stores';
+
+/** What only workers know of a file. */
+interface SyncFile {
+    createSyncAccessHandle(): Promise<{ write(data: Uint8Array): number; close(): void }>;
+}
+
+const FOLDER = '.quenlark-reserve';
+const PIECES = 8;
+/** In bytes. */
+const PIECE_SIZE = 1_000_000;
+
+/**
+ * Room that is kept for the time when the device has no other: for what people write, and for deletions, which take some too. It is
+ * given up piece by piece, so that nobody else finds much of it, be it a download or another app.
+ */
+export class CoreReserve {
+    constructor(private readonly root: Promise<FileSystemDirectoryHandle>) {
+        root.catch(() => undefined);
+    }
+
+    /** Whether nothing of it was given up. Before it is first made that is so, too. */
+    async isWhole(): Promise<boolean> {
+        try {
+            const folder = await (await this.root).getDirectoryHandle(FOLDER);
+
+            return (await listNames(folder)).length >= PIECES;
+        } catch {
+            return true;
+        }
+    }
+
+    /** Gives whether there was anything left to give up. */
+    async giveUp(): Promise<boolean> {
+        try {
+            const folder = await (await this.root).getDirectoryHandle(FOLDER);
+            const name = (await listNames(folder)).at(-1);
+            if (!name) {
+                return false;
+            }
+            await folder.removeEntry(name);
+
+            return true;
+        } catch {
+            return false;
+        }
+    }
+
+    /** Makes what is missing, and gives whether there is room for more. */
+    async fill(): Promise<boolean> {
+        try {
+            const folder = await (await this.root).getDirectoryHandle(FOLDER, { create: true });
+            const names = await listNames(folder);
+            // Only trying tells: the free space that browsers name is made up.
+            for (let place = 0; place <= PIECES; place++) {
+                if (!names.includes(String(place))) {
+                    await addPiece(folder, String(place));
+                }
+            }
+            await folder.removeEntry(String(PIECES));
+
+            return true;
+        } catch {
+            return false;
+        }
+    }
+}
+
+async function listNames(folder: FileSystemDirectoryHandle): Promise<string[]> {
+    const names: string[] = [];
+    for await (const name of folder.keys()) {
+        names.push(name);
+    }
+
+    return names.sort();
+}
+
+async function addPiece(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
+    try {
+        const file = await folder.getFileHandle(name, { create: true });
+        const access = await whenFree(() => (file as unknown as SyncFile).createSyncAccessHandle());
+        let written: number;
+        try {
+            written = access.write(new Uint8Array(PIECE_SIZE));
+        } finally {
+            access.close();
+        }
+        if (written !== PIECE_SIZE) {
+            throw new DOMException('There is no room.', 'QuotaExceededError');
+        }
+    } catch (error) {
+        await folder.removeEntry(name).catch(() => undefined);
+        throw error;
+    }
+}
