@@ -150,7 +150,7 @@ export class CoreFilterHelperProvider {
         }
         const contexts = await this.filterProvider.getAvailableInContexts(family, siteId);
         const families = this.moduleContextsCache.get(siteId) ?? new Map<string, FamilyEntry>();
-        this.moduleContextsCache.set(siteId, families.set(key, { contexts, time: Date.now() }));
+        this.moduleContextsCache.set(siteId, families.set(key, { contexts, time: this.filterProvider.getTime(site) }));
 
         return contexts[contextLevel]?.[instanceId] ?? [];
     }

@@ -38,7 +38,9 @@ describe('Filters of a site', () => {
         getExpirationDelay: () => 1000,
         getId: () => 'site1',
         getSiteHomeId: () => HOME,
+        findStored: vi.fn(),
         isFeatureDisabled: vi.fn(() => false),
+        isSilent: () => false,
         read: vi.fn(),
         wsAvailable: vi.fn(() => true),
     };
@@ -178,6 +180,32 @@ describe('Filters of a site', () => {
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, 'site1');
         expect(await ask()).toBe(3);
         vi.useRealTimers();
+    });
+
+    it('are known offline of an activity whose course has got another one since', async () => {
+        const toContexts = (...ids: number[]) => ids.map((instanceid) => ({ contextlevel: 'module', instanceid }));
+        const stored: [contexts: CoreFilterContext[], filters: CoreFilterRecord[]][] = [
+            [toContexts(5, 6), [record('b', 'module', 5)]],
+            [toContexts(7, 6, 5), [record('a', 'module', 5), record('a', 'module', 6), record('a', 'module', 7)]],
+            [toContexts(15), [record('b', 'module', 15)]],
+        ];
+        site.findStored.mockImplementation(
+            async (start: string, _text: string, pick: (answer: object, key: string) => unknown) => {
+                const entries = stored.map(
+                    ([contexts, found]) => [filters.getAvailableInContextsCacheKey(contexts), found] as const,
+                );
+
+                return entries.filter(([key]) => key.startsWith(start)).find(([key, found]) => pick({ filters: found }, key));
+            },
+        );
+        site.read.mockImplementation(async (_name, _data, { standIn }: { standIn: () => Promise<unknown> }) => {
+            return (await standIn()) ?? Promise.reject(new Error());
+        });
+
+        await expect(filters.getAvailableInContexts(toContexts(5, 6, 7, 8))).resolves.toEqual({
+            module: { 5: [record('b', 'module', 5)], 6: [], 7: [record('a', 'module', 7)], 8: [] },
+        });
+        await expect(filters.getAvailableInContexts(toContexts(9))).rejects.toThrow();
     });
 
     it.each([

@@ -14,6 +14,17 @@ import { shortenHtml } from './shorten';
 
 export type * from './records';
 
+const ROOT_CACHE_KEY = 'bvFilter:';
+/** Begins the keys of answers; the contexts that were asked for follow. */
+const CONTEXTS_KEY = `${ROOT_CACHE_KEY}availableInContexts:`;
+
+interface Answer {
+    filters: CoreFilterRecord[];
+}
+
+/** How long what was found without the site is remembered once it can be asked again, in milliseconds. */
+const STAND_IN_TIME = 60000;
+
 interface MemoryEntry {
     filters: CoreFilterRecord[];
     time: number;
@@ -22,7 +33,7 @@ interface MemoryEntry {
 /** Knows which filters a site has in its contexts, and formats texts with them. */
 @Service()
 export class CoreFilterProvider {
-    static readonly ROOT_CACHE_KEY = 'bvFilter:';
+    static readonly ROOT_CACHE_KEY = ROOT_CACHE_KEY;
 
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -71,7 +82,7 @@ export class CoreFilterProvider {
 
         const homeId = site.getSiteHomeId();
         const sent = this.replaceSystemContext(contexts, homeId);
-        const { filters } = await site.read<{ filters: CoreFilterRecord[] }>(
+        const { filters } = await site.read<Answer>(
             'core_filters_get_available_in_context',
             { contexts: sent },
             {
@@ -79,6 +90,7 @@ export class CoreFilterProvider {
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 splitRequest: { param: 'contexts', maxLength: 300 },
                 shape: { filters: [{ filter: '', contextlevel: '', instanceid: 0 }] },
+                standIn: () => this.findKnown(sent, site),
             },
         );
 
@@ -89,9 +101,14 @@ export class CoreFilterProvider {
     }
 
     getAvailableInContextsCacheKey(contexts: CoreFilterContext[]): string {
-        const names = contexts.map(({ contextlevel, instanceid }) => `${contextlevel}:${instanceid}`);
+        return `${CONTEXTS_KEY}${contexts.map(getName).join()}`;
+    }
 
-        return `${CoreFilterProvider.ROOT_CACHE_KEY}availableInContexts:${names.join()}`;
+    /** The time at which filters count as read that are looked up now: what stood in for an answer has to make way for it. */
+    getTime(site: CoreSite): number {
+        const lifetime = site.getExpirationDelay(CoreSite.FREQUENCY_RARELY);
+
+        return this.app.isOnline() && !site.isSilent() ? Date.now() : Date.now() - lifetime + STAND_IN_TIME;
     }
 
     /** With `clean` the result is plain text, apart from tags for line breaks; it must be escaped where it is used as HTML. */
@@ -121,6 +138,21 @@ export class CoreFilterProvider {
         }
 
         return highlight ? this.textUtils.highlightText(result, highlight) : result;
+    }
+
+    /** Finds what the site said of contexts before, whatever else it was asked then: a course has got another activity since. */
+    private async findKnown(contexts: CoreFilterContext[], site: CoreSite): Promise<Answer | undefined> {
+        const missing = new Set(contexts.map(getName));
+        const known: CoreFilterRecord[] = [];
+        await site.findStored<Answer, true>(CONTEXTS_KEY, '"filters"', ({ filters }, cacheKey) => {
+            const asked = cacheKey.slice(CONTEXTS_KEY.length).split(',');
+            const found = new Set(asked.filter((name) => missing.delete(name)));
+            known.push(...filters.filter((filter) => found.has(getName(filter))));
+
+            return missing.size ? undefined : true;
+        });
+
+        return missing.size < contexts.length ? { filters: known } : undefined;
     }
 
     /** Sites answer nothing for the system; the site's home course has its filters. */
@@ -166,7 +198,7 @@ export class CoreFilterProvider {
         const classified: CoreFilterClassifiedFilters = {};
 
         for (const { contextlevel, instanceid } of contexts) {
-            const entry = remembered?.get(`${contextlevel}:${instanceid}`);
+            const entry = remembered?.get(getName({ contextlevel, instanceid }));
             if (!entry || entry.time < oldest) {
                 return undefined;
             }
@@ -182,10 +214,14 @@ export class CoreFilterProvider {
 
         for (const [contextlevel, instances] of Object.entries(classified)) {
             for (const [instanceid, filters] of Object.entries(instances)) {
-                remembered.set(`${contextlevel}:${instanceid}`, { filters, time: Date.now() });
+                remembered.set(getName({ contextlevel, instanceid }), { filters, time: this.getTime(site) });
             }
         }
     }
+}
+
+function getName({ contextlevel, instanceid }: { contextlevel: string; instanceid: number | string }): string {
+    return `${contextlevel}:${instanceid}`;
 }
 
 function isSame(a: CoreFilterContext, b: CoreFilterContext): boolean {
