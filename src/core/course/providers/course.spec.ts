@@ -151,6 +151,14 @@ describe('CoreCourseProvider', () => {
         await vi.waitUntil(() => viewed.mock.calls.length);
 
         expect(viewed.mock.calls).toEqual([[{ courseId: 3 }]]);
+
+        // One that was opened by a link was read alone.
+        const id = demo.control.findModule('Why there are tides');
+        demo.control.changeModule(id, { completion: CompletionTracking.automatic });
+        demo.control.setCompletion('student', id, CompletionState.incomplete);
+        const { completiondata } = await courses.getModuleToOpen(id, COURSE, site.getId());
+        courses.checkModuleCompletion(COURSE, completiondata);
+        await vi.waitUntil(() => viewed.mock.calls.length > 1);
     });
 
     it.each([

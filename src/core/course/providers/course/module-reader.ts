@@ -8,7 +8,7 @@ import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 
-import { stealthModulesSectionId } from '../../constants';
+import { CompletionTracking, stealthModulesSectionId } from '../../constants';
 import { CoreCourse } from '../course';
 import {
     CoreCourseModuleBasicInfo,
@@ -83,6 +83,11 @@ export class CoreCourseModuleReader {
         module ??= options.ignoreCache ? undefined : find(await read(true, true));
         if (!module) {
             throw new CoreError();
+        }
+
+        if (module.completiondata) {
+            // Sites tell that beside it. Whoever views the module needs it to know what is old by that.
+            module.completiondata.tracking ??= module.completion ?? CompletionTracking.none;
         }
 
         return Object.assign(module, { course });
