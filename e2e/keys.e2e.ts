@@ -162,6 +162,67 @@ test('a copied picture is handed on without the key of whoever copied it', async
     expect(sent).not.toContain('thekey');
 });
 
+for (const kind of ['a site', 'an older site']) {
+    test(`what is copied or dragged out of the app holds no key of the account, on ${kind}`, async ({
+        app,
+        site,
+        context,
+        browserName,
+    }) => {
+        if (kind === 'an older site') {
+            site.control.leaveOut('core_webservice_get_site_info', 'userprivateaccesskey');
+        }
+        if (browserName === 'chromium') {
+            await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+        }
+        await logInAs(app, site);
+        // The first time the site shows it, while the copy is on its way.
+        const picture = app.locator('core-course-activity core-format-text img').first();
+        await followLink(app, site.control.findAddress('Why there are tides'), picture);
+        await expect(picture).toHaveAttribute('src', /tokenpluginfile\.php|token=/);
+        await app.evaluate(() => {
+            const out = ((window as unknown as { out: string[] }).out = []);
+            const note = (name: string, data: DataTransfer | null) =>
+                out.push(...((data?.types ?? []).map((type) => `${name} ${type}: ${data!.getData(type)}`) as never[]));
+            window.addEventListener('dragover', (event) => event.preventDefault());
+            window.addEventListener('drop', (event) => {
+                event.preventDefault();
+                note('dropped', event.dataTransfer);
+            });
+            window.addEventListener('contextmenu', (event) => out.push(`menu: ${event.defaultPrevented}` as never));
+        });
+        const readOut = () => app.evaluate(() => (window as unknown as { out: string[] }).out);
+
+        await picture.click({ button: 'right' });
+        await expect.poll(readOut).toEqual(['menu: true']);
+
+        await picture.hover();
+        await app.mouse.down();
+        await app.mouse.move(200, 300, { steps: 5 });
+        await app.mouse.move(210, 320, { steps: 5 });
+        await app.mouse.up();
+        await expect.poll(async () => (await readOut()).join('\n')).toMatch(/dropped text\/html: .*\/pluginfile\.php\//);
+
+        await picture.evaluate((image) => {
+            const text = image.closest('core-format-text')!;
+            window.getSelection()!.selectAllChildren(text);
+        });
+        await app.keyboard.press('Control+C');
+        const copied = await app.evaluate(async () => {
+            const [item] = await navigator.clipboard.read();
+
+            return (await item.getType('text/html')).text();
+        });
+        expect(copied).toContain('/pluginfile.php/');
+        const all = [copied, ...(await readOut())].join('\n');
+        const { userprivateaccesskey } = (await site.control.act('student', 'core_webservice_get_site_info')) as Record<
+            string,
+            string
+        >;
+        expect([userprivateaccesskey, ...site.control.secrets()].filter((key) => key && all.includes(key))).toEqual([]);
+    });
+}
+
 test('no page opens as the user of another account, whom the browser still knows', async ({ app, site, context }) => {
     const openInBrowser = async () => {
         await courseButton(app).click();

@@ -10,6 +10,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 import { whenSettled } from '@singletons/idle';
 
+import { keepKeysInside } from './outgoing-keys';
 import { readStyleAddresses } from './style-addresses';
 
 /** Where the files of an element belong, and what it wants to show. */
@@ -45,6 +46,10 @@ export class CoreExternalContentTreatment {
     private readonly latest = new WeakMap<Element, CoreExternalContent>();
     /** Pictures that were looked up while the screen is being drawn: in a long list the same people stand in many rows. */
     private readonly pictures = new Map<string, Promise<string>>();
+
+    constructor() {
+        keepKeysInside();
+    }
 
     /**
      * Treats an element. Never fails.
