@@ -40,6 +40,11 @@ export class Control {
         this.site.switches.failures.push({ on, failure, times, every, seen: 0 });
     }
 
+    /** Answers a function once more, and nothing after that. */
+    loseAfter(name: string): void {
+        this.site.switches.lastAnswered = name;
+    }
+
     /** Answers the next requests with HTTP 429. */
     throttle(times: number, retryAfter?: string): void {
         this.site.switches.throttled = { times, retryAfter };

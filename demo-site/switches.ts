@@ -37,6 +37,8 @@ export class Switches {
     failures: FailureRule[] = [];
     throttled?: { times: number; retryAfter?: string };
     requests: ReceivedRequest[] = [];
+    /** The function after whose answer the connection is lost. */
+    lastAnswered?: string;
     /** The host that the site has moved to. All that comes to another one is sent there, and what was posted is lost. */
     movedTo?: string;
 
@@ -45,7 +47,15 @@ export class Switches {
         this.failures = [];
         this.throttled = undefined;
         this.requests = [];
+        this.lastAnswered = undefined;
         this.movedTo = undefined;
+    }
+
+    /** Notes what was answered. */
+    noteAnswer(names: string[]): void {
+        if (this.lastAnswered && names.includes(this.lastAnswered)) {
+            this.failures.unshift({ on: '*', failure: 'cut', times: Number.MAX_SAFE_INTEGER, every: 1, seen: 0 });
+        }
     }
 
     delayFor(names: string[]): number {

@@ -198,6 +198,7 @@ export async function rest(site: DemoSite, exchange: Exchange): Promise<void> {
         return;
     }
     exchange.json(await answer());
+    site.switches.noteAnswer(names);
 }
 
 interface AjaxRequest {

@@ -508,6 +508,51 @@ describe('CoreSite', () => {
             await expect(read()).resolves.toEqual({ count: 4 });
         });
 
+        it('keeps a text as it was written only with the answer that shows it', async () => {
+            const cacheKey = 'bvTest:1';
+            const original = { cacheKey, filter: false };
+            const isKept = () =>
+                CoreUtils.instance.promiseWorks(site.read('core_get', { id: 1 }, { ...original, forceOffline: true }));
+            const say = (value: number) => call.mockReturnValueOnce({ count: value });
+            const fresh = { cacheKey, getFromCache: false };
+            const change = (value: number) =>
+                site.changeStored<{ count: number }>(cacheKey, (answer) => void (answer.count = value));
+            const cases: [what: string, happens: () => Promise<unknown>, stays: boolean][] = [
+                ['made old', () => site.invalidateWsCacheForKey(cacheKey), true],
+                ['read again, and still the same', () => (say(1), read(fresh)), true],
+                ['changed on the site', () => (say(2), read(fresh)), false],
+                ['changed by the user', () => change(2), false],
+                ['changed by the user, and read since', () => change(1), true],
+                [
+                    'changed, and both read since',
+                    () => (say(2), say(2), Promise.all([read({ ...original, getFromCache: false }), read(fresh)])),
+                    true,
+                ],
+            ];
+            for (const [what, happens, stays] of cases) {
+                say(1);
+                await read(fresh);
+                say(1);
+                await read({ ...original, getFromCache: false });
+                // The clock of the cache counts milliseconds.
+                await new Promise((resolve) => setTimeout(resolve, 5));
+                await happens();
+                expect([what, await isKept()]).toEqual([what, stays]);
+            }
+
+            for (const makeOld of [
+                () => site.invalidateWsCacheForKey(cacheKey),
+                () => site.invalidateWsCacheForKeyStartingWith('bvTest:'),
+                () => site.enterChanges([], (statements) => site.getDb().executeBatch([...statements]), ['bvTest:']),
+            ]) {
+                await read(original);
+                const calls = call.mock.calls.length;
+                await makeOld();
+                await read(original);
+                expect(call).toHaveBeenCalledTimes(calls + 1);
+            }
+        });
+
         it('keeps the newest of equal answers, whichever comes last', async () => {
             const { promise, resolve } = Promise.withResolvers<{ count: number }>();
             call.mockReturnValueOnce(promise);

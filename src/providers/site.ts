@@ -24,7 +24,7 @@ import { CoreError } from '@classes/error';
 import { CoreInterceptor } from '@classes/interceptor';
 import { isInSite } from './site/addresses';
 import { CoreSiteAutoLogin } from './site/auto-login';
-import { isAmong } from './site/cache-keys';
+import { getPlainKey, getWrittenKey, isAmong } from './site/cache-keys';
 import { CoreSiteLocalMobile } from './site/local-mobile';
 import {
     CoreSiteConfig,
@@ -374,16 +374,11 @@ export class CoreSite {
         return this.request<T>(method, data, {
             ...preSets,
             // What changes the answers that are shown must not find its way into texts that go back to the site.
-            cacheKey: cacheKey && filter === false ? CoreSite.getOriginalKey(cacheKey) : cacheKey,
+            cacheKey: cacheKey && filter === false ? getWrittenKey(cacheKey) : cacheKey,
             getFromCache: preSets.getFromCache ?? true,
             saveToCache: preSets.saveToCache ?? true,
             reusePending: preSets.reusePending ?? true,
         });
-    }
-
-    /** Under which key an answer is stored whose texts have not gone through filters. */
-    static getOriginalKey(cacheKey: string): string {
-        return `written:${cacheKey}`;
     }
 
     /** Has the site change something. */
@@ -422,7 +417,8 @@ export class CoreSite {
         return this.app.isNetworkAccessLimited() ? lifetime * 1.5 : lifetime;
     }
 
-    // What the site said before. An invalidated answer still serves offline.
+    // What the site said before. An invalidated answer still serves offline. A key means what is shown of an answer, and the same as
+    // people wrote it.
 
     /**
      * Looks for something in the stored answers whose keys begin alike, the newest first: for the `standIn` of another question.
@@ -450,7 +446,7 @@ export class CoreSite {
     async invalidateWsCacheForKey(key: string): Promise<void> {
         if (key) {
             this.requests.forget((cacheKey) => cacheKey === key);
-            await this.getCache().invalidate('key = ?', [key]);
+            await this.getCache().invalidate('key IN (?, ?)', [key, getWrittenKey(key)]);
         }
     }
 
@@ -461,7 +457,7 @@ export class CoreSite {
     async invalidateWsCacheForKeyStartingWith(key: string): Promise<void> {
         if (key) {
             this.requests.forget((cacheKey) => cacheKey.startsWith(key));
-            await this.getCache().invalidate('key LIKE ?', [`${key}%`]);
+            await this.getCache().invalidate('(key LIKE ? OR key LIKE ?)', [`${key}%`, `${getWrittenKey(key)}%`]);
         }
     }
 
@@ -488,7 +484,7 @@ export class CoreSite {
         if (outdated.length) {
             this.requests.forget((cacheKey) => isAmong(cacheKey, outdated));
         }
-        const keys = new Set(changes.map(({ cacheKey }) => cacheKey));
+        const keys = new Set(changes.map(({ cacheKey }) => getPlainKey(cacheKey)));
         if (keys.size) {
             this.requests.forget((cacheKey) => keys.has(cacheKey), 'overtaken');
         }

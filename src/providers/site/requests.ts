@@ -15,6 +15,7 @@ import { CoreUtils } from '../utils/utils';
 import { CoreWSError, CoreWSProvider } from '../ws';
 
 import { CoreSiteAnswer } from './answer';
+import { getPlainKey } from './cache-keys';
 import { CoreSiteRequestPreSets } from './records';
 import { CoreSiteReader } from './reader';
 import { CoreSiteQueuedRequest, CoreSiteRequestQueue, CoreSiteSession } from './request-queue';
@@ -146,7 +147,7 @@ export class CoreSiteRequests {
     forget(isMeant: (cacheKey: string) => boolean, age: Exclude<CoreSiteAnswerAge, 'current'> = 'invalidated'): void {
         this.forgotten = [...this.getForgotten(), { isMeant, time: performance.now(), isEntered: age === 'overtaken' }];
         for (const ongoing of this.ongoing) {
-            if (ongoing.age !== 'overtaken' && isMeant(ongoing.preSets.cacheKey ?? '')) {
+            if (ongoing.age !== 'overtaken' && isMeant(getPlainKey(ongoing.preSets.cacheKey ?? ''))) {
                 ongoing.age = age;
             }
         }
@@ -160,7 +161,7 @@ export class CoreSiteRequests {
     private isRefresh(cacheKey: string): boolean {
         const forgotten = this.getForgotten();
 
-        return forgotten.some(({ isMeant }) => isMeant(cacheKey)) && !forgotten.some(({ isEntered }) => isEntered);
+        return forgotten.some(({ isMeant }) => isMeant(getPlainKey(cacheKey))) && !forgotten.some(({ isEntered }) => isEntered);
     }
 
     private getForgotten() {

@@ -5,6 +5,7 @@ import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 import { isDeviceFull } from '@device/databases';
 
 import { CoreSiteAnswer } from './answer';
+import { getWrittenKey, isWrittenKey } from './cache-keys';
 import { CoreSiteRequestPreSets } from './records';
 import { WS_CACHE_TABLE as TABLE } from './table-names';
 
@@ -44,7 +45,10 @@ interface LookUpOptions {
     lifetime?: number;
 }
 
-/** The answers that an account has seen. Nothing is ever thrown away for its age, so that it still serves offline. */
+/**
+ * The answers that an account has seen. Nothing is ever thrown away for its age, so that it still serves offline. But a text as it was
+ * written goes once what is shown of it has changed, unless it was read since: whoever writes on must not begin with an older version.
+ */
 export class CoreSiteResponseCache {
     /** Ends when the last change that was begun is written. */
     private lastChange: Promise<unknown> = Promise.resolve();
@@ -120,6 +124,12 @@ export class CoreSiteResponseCache {
                 componentId: (component && componentId) || undefined,
             }),
         ];
+        if (cacheKey && !isWrittenKey(cacheKey)) {
+            statements.unshift([
+                `DELETE FROM ${TABLE} WHERE key = ? AND ABS(expirationTime) < ? AND EXISTS (SELECT 1 FROM ${TABLE} WHERE id = ? AND data <> ?)`,
+                [getWrittenKey(cacheKey), askedAt, cacheId, data],
+            ]);
+        }
         // Without a key this would take every answer that has none.
         if (uniqueCacheKey && cacheKey) {
             statements.unshift([`DELETE FROM ${TABLE} WHERE key = ?`, [cacheKey]]);
@@ -151,7 +161,7 @@ export class CoreSiteResponseCache {
         write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
         outdated: readonly string[] = [],
     ): Promise<T> {
-        const invalidation = outdated.map((key) =>
+        const invalidation = [...outdated, ...outdated.map(getWrittenKey)].map((key) =>
             key.endsWith(':')
                 ? this.getInvalidation('key >= ? AND key < ?', [key, `${key}\u{10ffff}`])
                 : this.getInvalidation('key = ?', [key]),
@@ -165,12 +175,8 @@ export class CoreSiteResponseCache {
         return written;
     }
 
-    async delete({ cacheId, preSets }: CoreSiteCacheRequest, allCacheKey = false): Promise<void> {
-        if (!allCacheKey) {
-            await this.db.deleteRecords(TABLE, { id: cacheId });
-        } else if (preSets.cacheKey) {
-            await this.db.deleteRecords(TABLE, { key: preSets.cacheKey });
-        }
+    async delete({ cacheId, preSets: { cacheKey = '' } }: CoreSiteCacheRequest): Promise<void> {
+        await this.db.execute(`DELETE FROM ${TABLE} WHERE id = ? OR key = ?`, [cacheId, getWrittenKey(cacheKey)]);
     }
 
     /**
@@ -200,16 +206,25 @@ export class CoreSiteResponseCache {
 
     private async prepareChanges(changes: readonly CoreStoredAnswerChange[]): Promise<SQLiteDBStatement[]> {
         const statements: SQLiteDBStatement[] = [];
-        for (const [cacheKey, ofKey] of Map.groupBy(changes, (change) => change.cacheKey)) {
-            for (const { id, data, expirationTime } of await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: cacheKey })) {
+        const changesOfKeys = Map.groupBy(changes, (change) => change.cacheKey);
+        for (const [cacheKey, ofKey] of changesOfKeys) {
+            const rows = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: cacheKey });
+            let isNews = !rows.length;
+            for (const { id, data, expirationTime } of rows) {
                 const changed = changeText(data, ofKey);
                 if (changed !== undefined) {
+                    // Often it was read again before, and tells the change already.
+                    isNews ||= withoutNulls(changed) !== withoutNulls(data);
                     // What was stored meanwhile was asked for later, so the site has told the change itself.
                     statements.push([
                         `UPDATE ${TABLE} SET data = ?, expirationTime = -ABS(expirationTime) WHERE id = ? AND expirationTime = ?`,
                         [changed, id, expirationTime],
                     ]);
                 }
+            }
+            const writtenKey = getWrittenKey(cacheKey);
+            if (isNews && !isWrittenKey(cacheKey) && !changesOfKeys.has(writtenKey)) {
+                statements.push([`DELETE FROM ${TABLE} WHERE key = ?`, [writtenKey]]);
             }
         }
 
@@ -261,6 +276,11 @@ function changeText(text: string | null, changes: readonly CoreStoredAnswerChang
         // An answer of another form, or an error that was stored in its place.
         return undefined;
     }
+}
+
+/** Callers get nothing in the place of null, and may hand that on. */
+function withoutNulls(text: string | null): string {
+    return JSON.stringify(JSON.parse(text ?? ''), (_name, value: unknown) => value ?? undefined);
 }
 
 /** The name under which an answer is stored: the same for equal arguments, in whatever order they stand. */

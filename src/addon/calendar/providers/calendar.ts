@@ -5,6 +5,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
+import { getWrittenKey } from '@providers/site/cache-keys';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -348,7 +349,7 @@ export class AddonCalendarProvider {
     getEventCacheKey(id: number, filter = true): string {
         const key = `${ROOT_CACHE_KEY}events:event:${id}`;
 
-        return filter ? key : CoreSite.getOriginalKey(key);
+        return filter ? key : getWrittenKey(key);
     }
 
     private getEventsListPrefix(): string {

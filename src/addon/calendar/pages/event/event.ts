@@ -137,8 +137,7 @@ export class AddonCalendarEventPage implements OnInit {
     }
 
     protected async refresh(): Promise<void> {
-        const keys = [true, false].map((filter) => this.calendar.getEventCacheKey(this.id(), filter));
-        await this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId));
+        await this.utils.ignoreErrors(this.calendar.invalidateKeys([this.calendar.getEventCacheKey(this.id())], this.siteId));
         await this.load();
     }
 

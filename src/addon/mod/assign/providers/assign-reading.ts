@@ -215,9 +215,7 @@ export abstract class AddonModAssignReading {
         const params = { assignid: assignId, userid: who.userId, ...(who.groupId ? { groupid: who.groupId } : {}) };
 
         return site.read<AddonModAssignSubmissionStatus>(GET_SUBMISSION_STATUS, params, {
-            cacheKey: filter
-                ? this.getSubmissionStatusCacheKey(assignId, who.userId, who.groupId, who.isBlind)
-                : this.getOriginalCacheKey(assignId, who.userId),
+            cacheKey: this.getSubmissionStatusCacheKey(assignId, who.userId, who.groupId, who.isBlind),
             getCacheUsingCacheKey: filter,
             filter,
             rewriteurls: filter,
@@ -248,11 +246,6 @@ export abstract class AddonModAssignReading {
     /** The key under which a user's status is stored. */
     getSubmissionStatusCacheKey(assignId: number, userId: number, groupId = 0, isBlind = false): string {
         return this.records.getAnswerKey(`${assignId}:status:${userId}:${groupId}:${Number(isBlind)}`, GET_SUBMISSION_STATUS);
-    }
-
-    /** The key under which the texts of a user's own work are stored as they were written. */
-    getOriginalCacheKey(assignId: number, userId: number): string {
-        return this.records.getAnswerKey(`${assignId}:original:${userId}`, GET_SUBMISSION_STATUS);
     }
 
     /** Fails on sites that do not list them. */

@@ -4,10 +4,11 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxSending } from '@providers/sync/outbox';
 import { inParts } from '@providers/utils/promises';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -54,7 +55,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sender.send(row, sending),
         hasArrived: (row, siteId, wasTaken) => this.sender.hasArrived(row, siteId, wasTaken),
-        updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),
             text: this.sender.getText(row),
@@ -296,16 +296,12 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        try {
+        const read = async () => {
             await this.readStatus(row, fresh);
             const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
             await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
-        } catch (error) {
-            // What the site does not tell now it will not tell later.
-            if (!this.isRefusal(error)) {
-                throw error;
-            }
-        }
+        };
+        await readBack(read());
     }
 
     /** Asks the site itself how a student is graded. */
@@ -355,40 +351,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
                 typeof data?.shown === 'string' && mergeShownText(data.text, data.shown, original) === undefined && !isOfGroup()
             );
         });
-    }
-
-    /** Without a connection the student sees what the site took. Usually that was read again when it was sent. */
-    private enterSubmission(
-        row: AddonModAssignOfflineSubmissionEntry,
-        { answer, change }: CoreOutboxStoredAnswers<AddonModAssignSubmissionStatus | undefined>,
-    ): void {
-        if (!answer) {
-            // It is older than what is shown from now on.
-            const key = this.assignments.getOriginalCacheKey(row.assignid, row.userid);
-            change<AddonModAssignSubmissionStatus>(key, (status) => delete status.lastattempt);
-        }
-        change<AddonModAssignSubmissionStatus>(
-            this.assignments.getSubmissionStatusCacheKey(row.assignid, row.userid),
-            (status) => {
-                if (answer) {
-                    Object.assign(status, answer);
-
-                    return;
-                }
-                const { teamsubmission, submission } = status.lastattempt ?? {};
-                const changed = teamsubmission ?? submission;
-                if (!changed) {
-                    return;
-                }
-                changed.status = row.submitted ? SubmissionStatus.submitted : SubmissionStatus.draft;
-                for (const plugin of changed.plugins ?? []) {
-                    const data = row.plugindata[`${plugin.type}_editor`] as { text?: string } | undefined;
-                    if (data?.text !== undefined && plugin.editorfields?.[0]) {
-                        plugin.editorfields[0].text = data.text;
-                    }
-                }
-            },
-        );
     }
 
     /** Whose grade it was, and which, as HTML. */

@@ -5,6 +5,7 @@ import { getPath, getTakenNames, takeName, toSiteName } from '@core/fileuploader
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { readBack } from '@providers/sites/read-back';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { askSite, hasSameLinks } from '@providers/sync/arrival';
 import { CoreOutboxSending } from '@providers/sync/outbox';
@@ -51,9 +52,7 @@ export class AddonModAssignSubmissionSender {
         const status = await this.readStatus(assign, row, fresh);
         const read = async () => {
             const reading = this.readStatus(assign, row, fresh).catch(() => undefined);
-            if (Object.values(row.plugindata).some(isText)) {
-                await this.originals.read(assign, siteId);
-            }
+            await this.readOriginal(assign, row, siteId);
 
             return reading;
         };
@@ -82,7 +81,7 @@ export class AddonModAssignSubmissionSender {
             latest = await read();
         }
 
-        return latest;
+        return latest ?? readBack(this.readStatus(assign, row, fresh));
     }
 
     /**
@@ -102,7 +101,7 @@ export class AddonModAssignSubmissionSender {
             if (isThere) {
                 // For the time without a connection, as the site shows it.
                 const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-                await this.readStatus(assign, row, shown).catch(() => undefined);
+                await Promise.all([readBack(this.readStatus(assign, row, shown)), this.readOriginal(assign, row, siteId)]);
             }
 
             return isThere && wasTaken && hasFiles(row) && !isFinal ? 'partly' : isThere;
@@ -222,6 +221,13 @@ export class AddonModAssignSubmissionSender {
 
     private readStatus(assign: AddonModAssignAssign, { userid }: Row, options: CoreActivityWSOptions) {
         return this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid, cmId: assign.cmid });
+    }
+
+    /** For whoever writes on without a connection. */
+    private async readOriginal(assign: AddonModAssignAssign, { plugindata }: Row, siteId: string): Promise<void> {
+        if (Object.values(plugindata).some(isText)) {
+            await this.originals.read(assign, siteId);
+        }
     }
 
     private createConflict(): CoreWSError {

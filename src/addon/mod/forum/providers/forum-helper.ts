@@ -201,6 +201,8 @@ export class AddonModForumHelperProvider {
             posts.filter(isMeant).forEach((entry) => Object.assign(entry, texts)),
         );
         await this.forums.invalidateDiscussionPosts(post.discussionid, siteId);
+        // Whoever corrects it again begins with this.
+        void this.getOriginal(post, forum.cmid, siteId).catch(() => undefined);
     }
 
     /** Deletes a post that the site has, with all answers to it. Fails if it stays. */
@@ -229,6 +231,9 @@ export class AddonModForumHelperProvider {
         const lists = parentid ? [] : [true, false].flatMap((isFirst) => this.forums.getListKeys(forumId, isFirst));
         await Promise.allSettled([
             ...this.forums.getPostsKeys(discussionid).map((key) => site.changeStored(key, enter)),
+            site.changeStored<{ post: AddonModForumPost }>(this.forums.getPostKey(discussionid, id), ({ post }) =>
+                enter({ posts: [post] }),
+            ),
             ...lists.map((key) =>
                 site.changeStored<{ discussions: AddonModForumDiscussion[] }>(key, (list) => {
                     list.discussions = list.discussions.filter((entry) => {

@@ -28,6 +28,7 @@ import {
 
 const GET_DISCUSSIONS = 'mod_forum_get_forum_discussions';
 const GET_DISCUSSIONS_OLD = 'mod_forum_get_forum_discussions_paginated';
+const GET_POST = 'mod_forum_get_discussion_post';
 const GET_POSTS = 'mod_forum_get_discussion_posts';
 const GET_POSTS_OLD = 'mod_forum_get_forum_discussion_posts';
 
@@ -239,6 +240,11 @@ export class AddonModForumProvider {
         return [GET_POSTS, GET_POSTS_OLD].map((method) => this.records.getAnswerKey(`discussion${discussionId}`, method));
     }
 
+    /** The key under which one post is stored, with its texts as they were written. */
+    getPostKey(discussionId: number, postId: number): string {
+        return this.records.getAnswerKey(`discussion${discussionId}:${postId}`, GET_POST);
+    }
+
     async getDiscussionPost(
         discussionId: number,
         postId: number,
@@ -246,7 +252,7 @@ export class AddonModForumProvider {
     ): Promise<AddonModForumPost> {
         const { post } = await this.records.read<{ post: AddonModForumPost }>(
             `discussion${discussionId}:${postId}`,
-            'mod_forum_get_discussion_post',
+            GET_POST,
             { postid: postId },
             { post: { id: 0 } },
             {

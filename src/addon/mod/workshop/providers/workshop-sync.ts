@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite, CoreOutboxQuestion, hasSameLinks, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -100,7 +101,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 siteId,
             );
             await this.workshops.evaluateSubmissionOnline(submissionid, text, !!published, gradeover, siteId);
-            await this.workshops.getSubmission(workshopid, submissionid, fresh).catch(() => undefined);
+            await this.readTaken((options) => this.workshops.getSubmission(workshopid, submissionid, options), siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -133,7 +134,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 siteId,
             );
             await this.workshops.evaluateAssessmentOnline(assessmentid, text, weight, gradinggradeover, siteId);
-            await this.workshops.getAssessment(workshopid, assessmentid, fresh).catch(() => undefined);
+            await this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -195,13 +196,8 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ? await this.workshops.updateSubmissionOnline(known.id, ...writing)
             : await this.workshops.addSubmissionOnline(workshopid, ...writing);
 
-        const readingStrategy = CoreSitesReadingStrategy.Original;
-        const [record] = await Promise.all([
-            // Only the site knows the addresses of new files.
-            this.workshops.getSubmission(workshopid, id, fresh).catch(() => undefined),
-            // Whoever goes on without a connection writes on.
-            this.workshops.getSubmission(workshopid, id, { siteId, readingStrategy }).catch(() => undefined),
-        ]);
+        // Only the site knows the addresses of new files.
+        const record = await this.readTaken((options) => this.workshops.getSubmission(workshopid, id, options), siteId);
 
         return { id, record };
     }
@@ -238,11 +234,10 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             (!wasTaken || hasSameLinks(content, known.content)) &&
             (known.attachmentfiles ?? []).length === files.online.length + files.offline;
         if (isThere) {
-            // For the time without a connection, as the site shows it.
             const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            await Promise.allSettled([
-                this.workshops.getSubmissions(workshopid, shown),
-                this.workshops.getSubmission(workshopid, known.id, shown),
+            await Promise.all([
+                readBack(this.workshops.getSubmissions(workshopid, shown)),
+                this.readTaken((options) => this.workshops.getSubmission(workshopid, known.id, options), siteId),
             ]);
         }
 
@@ -285,10 +280,13 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 );
             },
         );
-        change<{ submission: AddonModWorkshopSubmission }>(
-            records.getAnswerKey(this.workshops.about(workshopid, 'submission', id), 'mod_workshop_get_submission'),
-            (stored) => void (stored.submission = action === 'delete' ? stored.submission : getNew(stored.submission)),
-        );
+        // Mostly it was read again since.
+        if (answer && !answer.record && action !== 'delete') {
+            change<{ submission: AddonModWorkshopSubmission }>(
+                records.getAnswerKey(this.workshops.about(workshopid, 'submission', id), 'mod_workshop_get_submission'),
+                (stored) => void (stored.submission = getNew(stored.submission)),
+            );
+        }
         change<{ userplan: { phases: AddonModWorkshopPhase[] } }>(
             records.getAnswerKey(workshopid, 'mod_workshop_get_user_plan'),
             ({ userplan }) =>
@@ -336,8 +334,8 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         };
         await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
         const [record] = await Promise.all([
-            read().catch(() => undefined),
-            this.workshops.getAssessmentForm(workshopid, assessmentid, fresh).catch(() => undefined),
+            this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId),
+            readBack(this.workshops.getAssessmentForm(workshopid, assessmentid, fresh)),
         ]);
 
         return { id: assessmentid, record };
@@ -380,11 +378,10 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 }),
             );
         if (isThere) {
-            // For the time without a connection, as the site shows it.
             const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            await Promise.allSettled([
-                this.workshops.getAssessment(workshopid, assessmentid, shown),
-                this.workshops.getAssessmentForm(workshopid, assessmentid, shown),
+            await Promise.all([
+                this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId),
+                readBack(this.workshops.getAssessmentForm(workshopid, assessmentid, shown)),
             ]);
         }
 
@@ -405,10 +402,13 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ({ assessments }) => assessments.filter(({ id }) => id === assessmentid).forEach(enter),
         );
         const about = this.workshops.about(workshopid, 'assessment', assessmentid);
-        change<{ assessment: AddonModWorkshopAssessment }>(
-            records.getAnswerKey(about, 'mod_workshop_get_assessment'),
-            ({ assessment }) => enter(assessment),
-        );
+        // Mostly it was read again since.
+        if (answer && !answer.record) {
+            change<{ assessment: AddonModWorkshopAssessment }>(
+                records.getAnswerKey(about, 'mod_workshop_get_assessment'),
+                ({ assessment }) => enter(assessment),
+            );
+        }
         change<{ current: { name: string; value: string }[] }>(
             records.getAnswerKey(about, 'mod_workshop_get_assessment_form_definition'),
             (form) => {
@@ -434,7 +434,11 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             this.isGradedAs(gradeover, found.gradeover, grade) &&
             this.holds(found.feedbackauthor, row);
 
-        return isThere && this.readForScreens(read, siteId);
+        if (isThere) {
+            await this.readTaken(read, siteId);
+        }
+
+        return isThere;
     }
 
     private async isAssessmentEvaluated(row: AddonModWorkshopOfflineAssessmentEvaluation, siteId: string): Promise<boolean> {
@@ -447,7 +451,11 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             this.isGradedAs(gradinggradeover, found.gradinggradeover, gradinggrade) &&
             this.holds(found.feedbackreviewer, row);
 
-        return isThere && this.readForScreens(read, siteId);
+        if (isThere) {
+            await this.readTaken(read, siteId);
+        }
+
+        return isThere;
     }
 
     private isGradedAs(points: number, percent: number | null | undefined, most: number): boolean {
@@ -460,11 +468,17 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         return isSameWriting(feedbacktext, found ?? '') && hasSameLinks(feedbacktext, found ?? '');
     }
 
-    /** For the time without a connection, as the site shows it. */
-    private async readForScreens(read: (options: CoreOutboxQuestion) => Promise<unknown>, siteId: string): Promise<true> {
-        await read({ siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).catch(() => undefined);
+    /**
+     * Reads what the site has now, for the time without a connection: as it is shown, and as it was written, since people write on.
+     * Gives the first.
+     */
+    private async readTaken<T>(read: (options: CoreOutboxQuestion) => Promise<T>, siteId: string): Promise<T | undefined> {
+        const { OnlyNetwork, Original } = CoreSitesReadingStrategy;
+        const answers = await readBack(
+            Promise.all([OnlyNetwork, Original].map((readingStrategy) => read({ siteId, readingStrategy }))),
+        );
 
-        return true;
+        return answers?.[0];
     }
 
     /**
