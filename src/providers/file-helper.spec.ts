@@ -25,6 +25,7 @@ describe('CoreFileHelperProvider', () => {
         getInternalUrlByUrl: vi.fn(async () => stored),
         findCopy: vi.fn(async (): Promise<object | undefined> => ({ url: stored, isOld: false })),
         download: vi.fn(async () => fresh),
+        obtain: vi.fn(async (): Promise<object> => ({ url: fresh, isOld: false })),
         shouldDownloadBeforeOpen: vi.fn(async (_url: string, size: number) => (size > 100 ? Promise.reject() : undefined)),
     };
     const site = {
@@ -87,14 +88,13 @@ describe('CoreFileHelperProvider', () => {
             await run;
             expect(opened).toEqual(expected ? [expected] : []);
         }
-        expect(filepool.download).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
+        expect(filepool.download.mock.calls.length + filepool.obtain.mock.calls.length).toBe(isDownloaded ? 1 : 0);
     });
 
     it('opens the earlier copy when a download fails, says how old it is, and why when there is none', async () => {
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
-        filepool.download.mockRejectedValue('No room.');
         filepool.getFileStateByUrl.mockResolvedValue(OUTDATED);
-        filepool.findCopy.mockResolvedValue({ url: stored, storedAt: Date.UTC(2021, 4, 3), isOld: true });
+        filepool.obtain.mockResolvedValueOnce({ url: stored, storedAt: Date.UTC(2021, 4, 3), isOld: true });
         await helper.downloadAndOpenFile({ fileurl, filesize: small });
         expect(opened).toEqual([stored]);
         expect(toast).toHaveBeenCalledWith(expect.stringMatching(/2021.*something newer/), false, expect.any(Number));
@@ -102,12 +102,11 @@ describe('CoreFileHelperProvider', () => {
         await helper.downloadAndOpenFile({ fileurl, filesize: large });
         expect([opened[1], toast.mock.calls.length]).toEqual([online, 1]);
 
-        filepool.findCopy.mockResolvedValue(undefined);
+        filepool.obtain.mockRejectedValueOnce('No room.');
         filepool.getFileStateByUrl.mockResolvedValue(NOT_DOWNLOADED);
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No room.');
         site.canDownloadFiles.mockReturnValueOnce(false);
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toContain('does not let');
-        filepool.download.mockReset().mockResolvedValue(fresh);
     });
 
     it('downloads what the device cannot open online', async () => {

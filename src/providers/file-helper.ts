@@ -11,7 +11,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreFilepoolProvider } from './filepool';
-import { CoreFilepoolComponentId, CoreFilepoolRequest } from './filepool/records';
+import { CoreFilepoolComponentId, CoreFilepoolCopy, CoreFilepoolRequest } from './filepool/records';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreTimeUtilsProvider } from './utils/time';
@@ -188,12 +188,17 @@ export class CoreFileHelperProvider {
      */
     async findCopy(request: Omit<CoreFilepoolRequest, 'onProgress'>): Promise<string | undefined> {
         const copy = await this.filepool.findCopy(request).catch(() => undefined);
-        if (copy?.isOld) {
-            const date = this.time.userDate(copy.storedAt, 'core.strftimedatetime');
+
+        return copy && this.tellAge(copy);
+    }
+
+    private tellAge({ url, isOld, storedAt }: CoreFilepoolCopy): string {
+        if (isOld) {
+            const date = this.time.userDate(storedAt, 'core.strftimedatetime');
             this.dom.showToast(this.translate.instant('core.olderthansite', { $a: date }), false, AGE_TIME);
         }
 
-        return copy?.url;
+        return url;
     }
 
     /** The local address of a file after downloading it, or of an earlier copy when that fails. */
@@ -211,8 +216,8 @@ export class CoreFileHelperProvider {
             throw this.translate.instant('core.cannotdownloadfiles');
         }
 
-        try {
-            return await this.filepool.download({
+        return this.tellAge(
+            await this.filepool.obtain({
                 siteId,
                 url: fileUrl,
                 component,
@@ -220,15 +225,8 @@ export class CoreFileHelperProvider {
                 timemodified,
                 onProgress,
                 options: file,
-            });
-        } catch (error) {
-            const copy = await this.findCopy({ siteId, url: fileUrl, component, componentId, timemodified });
-            if (!copy) {
-                throw error;
-            }
-
-            return copy;
-        }
+            }),
+        );
     }
 
     /** Whether there is a local copy. */

@@ -157,6 +157,11 @@ export class CoreFilepoolProvider {
         return this.files.getInternalUrlByUrl(this.account(siteId), fileUrl);
     }
 
+    /** What can be shown of a file now: its stored copy if that is current, the site's, or its older copy. Fails if there is none. */
+    obtain(request: FileRequest): Promise<CoreFilepoolCopy> {
+        return this.files.obtain(this.complete(request));
+    }
+
     /** The stored copy of this very file, however old. */
     findCopy(request: FileRequest): Promise<CoreFilepoolCopy | undefined> {
         return this.files.findCopy(this.complete(request));

@@ -176,6 +176,20 @@ export class CoreFilepoolFiles {
         return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
     }
 
+    /** What can be shown of a file now: its stored copy if that is current, the site's, or its older copy. Fails if there is none. */
+    async obtain(request: CoreFilepoolRequest): Promise<CoreFilepoolCopy> {
+        try {
+            return { url: await this.downloadUrl(request, false), storedAt: Date.now(), isOld: false };
+        } catch (error) {
+            const copy = await this.findCopy(request).catch(() => undefined);
+            if (!copy) {
+                throw error;
+            }
+
+            return copy;
+        }
+    }
+
     /** The stored copy of this very file, however old. */
     async findCopy(request: CoreFilepoolRequest): Promise<CoreFilepoolCopy | undefined> {
         const { fileId, revision, timemodified } = await this.find(request);

@@ -77,23 +77,14 @@ export class CoreCourseTextFiles {
             return site.checkAndFixPluginfileURL(url);
         }
         try {
-            return await this.filepool.downloadUrl(siteId, url, false, component, moduleId, timemodified);
+            return (await this.filepool.obtain({ siteId, url, component, componentId: moduleId, timemodified })).url;
         } catch (error) {
-            // An old copy can still be read.
-            const isStored = await this.filepool.getInternalUrlByUrl(siteId, url).then(
-                () => true,
-                () => false,
-            );
-            if (!isStored) {
-                if (this.utils.isWebServiceError(error)) {
-                    throw error;
-                }
-
-                // A full device keeps nobody from reading what the site still gives.
-                return site.checkAndFixPluginfileURL(url);
+            if (this.utils.isWebServiceError(error)) {
+                throw error;
             }
 
-            return this.filepool.downloadUrl(siteId, url, true, component, moduleId);
+            // A full device keeps nobody from reading what the site still gives.
+            return site.checkAndFixPluginfileURL(url);
         }
     }
 }
