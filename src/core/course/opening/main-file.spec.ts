@@ -12,7 +12,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
-import { CoreCourseModuleData } from '../providers/records';
+import { CoreCourseModuleContent, CoreCourseModuleData } from '../providers/records';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
 const module: CoreCourseModuleData = { id: 7, name: 'A file', instance: 1, modname: 'resource' };
@@ -107,6 +107,23 @@ describe('Opening the main file of a module', () => {
         vi.spyOn(TestBed.inject(CoreCourseProvider), 'loadModuleContents').mockResolvedValue();
         await expect(open([])).rejects.toMatchObject({ message: 'core.filenotfound' });
         expect([opened, downloads]).toEqual([[], 0]);
+    });
+
+    it.each([
+        ['was all that the activity had', ['before.pdf'], ['file:///before.pdf']],
+        ['stood among others', ['before.pdf', 'notes.pdf'], []],
+    ])('opens offline what had another name before only if it %s', async (_case, names, expected) => {
+        const area = 'https://x/webservice/pluginfile.php/1/mod_resource/content/2/';
+        isOnline = false;
+        vi.spyOn(filepool, 'getFilesByComponent').mockResolvedValue(
+            names.map((name) => ({ url: area + name, path: name, extension: 'pdf' })),
+        );
+        vi.mocked(filepool.findCopy).mockImplementation(async ({ url }) =>
+            url.endsWith('before.pdf') ? { url: 'file:///before.pdf', storedAt: 1, isOld: true } : undefined,
+        );
+        module.contents = [{ ...file, type: 'file', fileurl: `${area}now.pdf` } as CoreCourseModuleContent];
+        await open(module.contents).catch(() => undefined);
+        expect(opened).toEqual(expected);
     });
 
     it('opens a document of an online service in the browser, without the token', async () => {
