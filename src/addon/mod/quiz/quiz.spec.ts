@@ -288,6 +288,16 @@ describe('An attempt that is made offline', () => {
         await answerElsewhere(play, { '1_:sequencecheck': sequencecheck!, '1_answer': '2' });
         await page.handInOnTheWay();
         expect(getSent()).toBe(0);
+
+        // The same after a hand-in that never got there: the page follows the site by itself, and its answers with it.
+        choose(1, '1');
+        const [question] = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+        await answerElsewhere(play, { '1_:sequencecheck': question.sequencecheck!, '1_answer': '0' });
+        tests.site.control.fail('cut', 'mod_quiz_process_attempt', 1);
+        await expect(page.handIn()).rejects.toThrow();
+        await page.catchUp();
+        await page.handInOnTheWay();
+        expect(getSent()).toBe(0);
     });
 
     it('hands in what the site may not have: after a lost reply, of a question that is not all there, and what only a script knows', async () => {

@@ -412,7 +412,8 @@ export class AddonModQuizAnswers {
         // A site that is asked anything after the end closes the attempt.
         while (isWanted() && this.getTimeLeft() > this.saveTime) {
             try {
-                await this.followSite();
+                // With the new checks the site would take an older answer for the newest.
+                await this.followSite({ isAutomatic: true });
             } catch (error) {
                 if (this.utils.isWebServiceError(error)) {
                     // The next answers hear why.
