@@ -60,8 +60,9 @@ export class CoreReserve {
             await folder.removeEntry(String(PIECES));
 
             return true;
-        } catch {
-            return false;
+        } catch (error) {
+            // Where the browser has another reason, the databases may have all the room they want.
+            return (error as Error).name !== 'QuotaExceededError';
         }
     }
 }
