@@ -12,8 +12,8 @@ export class CoreEditorBegunFiles {
     private readonly device = inject(DeviceFiles);
     private readonly drafts = inject(CoreEditorOfflineProvider);
     private readonly files = inject(CoreFileProvider);
-    /** Those that open forms show, as paths. A form may be open twice, and the one that closes first must not take them along. */
-    private readonly shown = new Set<string>();
+    /** In how many open forms each stands, by path: one may be open twice, or hand them on, and must not take them along then. */
+    private readonly shown = new Map<string, number>();
     private readonly tidied = new Map<string, Promise<void>>();
 
     /**
@@ -50,16 +50,19 @@ export class CoreEditorBegunFiles {
         return fullPath.startsWith(folder) ? fullPath.slice(folder.length) : '';
     }
 
-    /** Says that an open form has a file. */
+    /** Says once that an open form has a file. */
     noteShown({ fullPath }: FileEntry): void {
-        this.shown.add(fullPath);
+        this.shown.set(fullPath, (this.shown.get(fullPath) ?? 0) + 1);
     }
 
     /** Says that the form is closed. What its draft still names comes back with it, and the rest goes. */
     async release(files: readonly FileEntry[], siteId: string): Promise<void> {
-        files.forEach(({ fullPath }) => this.shown.delete(fullPath));
+        for (const { fullPath } of files) {
+            this.shown.set(fullPath, this.shown.get(fullPath)! - 1);
+        }
         const named = new Set(await this.drafts.findFilePaths(siteId));
-        await Promise.allSettled(files.filter((file) => !named.has(this.getPath(file, siteId))).map((file) => file.remove()));
+        const isLeft = (file: FileEntry) => !this.shown.get(file.fullPath) && !named.has(this.getPath(file, siteId));
+        await Promise.allSettled(files.filter(isLeft).map((file) => file.remove()));
     }
 
     /** Those of some paths that are still there, and in no open form. */
@@ -68,7 +71,7 @@ export class CoreEditorBegunFiles {
             paths.map((path) => this.files.getFile(`${this.getFolder(siteId)}/${path}`).catch(() => undefined)),
         );
 
-        return found.filter((file) => !!file && !this.shown.has(file.fullPath)) as FileEntry[];
+        return found.filter((file) => !!file && !this.shown.get(file.fullPath)) as FileEntry[];
     }
 
     /** Puts what was added to a form that never opens again into a folder of its own, and gives that, if there is anything. */

@@ -75,8 +75,10 @@ export class CoreFilesDraft {
         const added = files
             .filter((file) => this.isAdded(file))
             .map((file) => {
-                this.begun.noteShown(file);
-                this.shown.set(file.fullPath, file);
+                if (!this.shown.has(file.fullPath)) {
+                    this.begun.noteShown(file);
+                    this.shown.set(file.fullPath, file);
+                }
 
                 return [ADDED_FILE + this.begun.getPath(file, this.siteId), true];
             });

@@ -15,7 +15,6 @@ import {
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreBlockHelperProvider } from '../../providers/block-helper';
 import { CoreCourseBlock } from '../../providers/records';
@@ -65,7 +64,6 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
 
     private readonly blockHelper = inject(CoreBlockHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly screen = new CoreContentScreen(
         () => this.loadContent(),
@@ -92,9 +90,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
         try {
             this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));
         } catch (error) {
-            if (!this.screen.isGone) {
-                void this.domUtils.showErrorModal(error);
-            }
+            this.screen.showError(error, 'core.errorloadingcontent');
             this.blocks.set([]);
         }
     }

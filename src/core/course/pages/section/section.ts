@@ -391,8 +391,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private async sendOfflineMarks(): Promise<void> {
         try {
             const { warnings } = await this.sync.syncCourse(this.course().id, this.siteId);
-            if (warnings?.length && !this.screen.isGone) {
-                void this.domUtils.showErrorModal(warnings[0]);
+            if (warnings?.length) {
+                this.screen.showError(warnings[0], '');
             }
         } catch {
             // They stay until they can be sent.
@@ -402,7 +402,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private async followCompletion(): Promise<void> {
         const course = this.course();
         const isWanted = await this.formatDelegate.shouldRefreshWhenCompletionChanges(course).catch(() => false);
-        if (!isWanted || this.screen.isGone) {
+        if (!isWanted) {
             return;
         }
         this.screen.on(CoreEventsProvider.COMPLETION_MODULE_VIEWED, ({ courseId }) => {

@@ -225,10 +225,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
     private async fetchData(): Promise<void> {
         try {
-            const config = await this.sites.getSitePublicConfig(this.siteUrl());
-            if (this.screen.isGone) {
-                return;
-            }
+            const config = await this.screen.ask(() => this.sites.getSitePublicConfig(this.siteUrl()));
             this.signupUrl.set(this.textUtils.concatenatePaths(config.httpswwwroot, 'login/signup.php'));
             if (!this.treatSiteConfig(config)) {
                 const method = this.translate.instant('core.login.auth_email');
@@ -245,8 +242,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
             }
             await this.getSignupSettings();
         } catch (error) {
-            if (this.allRequiredSupported() && !this.screen.isGone) {
-                void this.domUtils.showErrorModal(error);
+            if (this.allRequiredSupported()) {
+                this.screen.showError(error, 'core.errorloadingcontent');
             }
         }
     }
