@@ -316,6 +316,17 @@ describe('Assignments', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('take a correction that changes no letter, though the same words were saved elsewhere meanwhile', async () => {
+        setOnline(false);
+        await save(LETTER, '<p>Sea weed</p>');
+        const { id } = await findAssign(LETTER);
+        const onWeb = { assignmentid: id, plugindata: written('<p>Seaweed</p>') };
+        await tests.site.control.act('student', 'mod_assign_save_submission', onWeb);
+        setOnline(true);
+        await syncNow();
+        expect([(await getOnSite(LETTER)).text, await getRefused(LETTER)]).toEqual(['<p>Sea weed</p>', []]);
+    });
+
     it('keep at hand what is refused when it is submitted for grading', async () => {
         setOnline(false);
         await save(LETTER, '<p>Too late</p>');

@@ -286,8 +286,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const { known, feedback, previousattempts = [] } = await this.readStatus(row, askSite(siteId));
         if (!row.addattempt) {
             const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
+            const isThere = isNewer && this.hasGrade(known, row) && !!this.findComments(feedback, row);
 
-            return isNewer && this.hasGrade(known, row) && this.findComments(feedback, row);
+            // A correction of comments may be no more than a space.
+            return isThere && Object.keys(row.plugindata).length > 0 ? 'partly' : isThere;
         }
         const graded = previousattempts.find(({ attemptnumber }) => attemptnumber === row.attemptnumber);
 

@@ -177,7 +177,8 @@ export class AddonModAssignSubmissionSender {
         // After a break the newer version may be the student's own.
         const written = hasContent(row) && (await this.readStatus(assign, row, askSite(siteId)));
         if (written && (await this.isOnSite(assign, written, row, siteId, wasTaken))) {
-            return true;
+            // The same words may lack a correction.
+            return wasTaken || this.isOnSite(assign, written, row, siteId, true);
         }
         if (wasTaken) {
             return !hasContent(row);

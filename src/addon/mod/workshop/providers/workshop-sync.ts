@@ -4,7 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
-import { askSite, CoreOutboxQuestion, hasSameLinks, isSameValue, isSameWriting } from '@providers/sync/arrival';
+import { askSite, CoreOutboxQuestion, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
@@ -70,7 +70,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         getItemId: ({ assessmentid }) => `assessment${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
         send: (row, sending) => this.sendAssessment(row, sending),
-        hasArrived: (row, siteId, wasTaken) => this.hasAssessmentArrived(row, siteId, wasTaken),
+        hasArrived: (row, siteId) => this.hasAssessmentArrived(row, siteId),
         updateStored: (row, stored) => this.enterAssessment(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -231,7 +231,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             known.timemodified !== sitemodified &&
             isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
-            (!wasTaken || hasSameLinks(content, known.content)) &&
             (known.attachmentfiles ?? []).length === files.online.length + files.offline;
         if (isThere) {
             const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -241,7 +240,8 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ]);
         }
 
-        return isThere && wasTaken && files.offline > 0 ? 'partly' : isThere;
+        // A correction may be no more than a space, or another file of the same name.
+        return isThere && (action === 'update' || wasTaken) ? 'partly' : isThere;
     }
 
     private async findOwn(workshopId: number, siteId: string): Promise<AddonModWorkshopSubmission | undefined> {
@@ -352,11 +352,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         return Object.fromEntries(ids.filter(([name]) => name in inputdata));
     }
 
-    private async hasAssessmentArrived(
-        row: AddonModWorkshopOfflineAssessment,
-        siteId: string,
-        wasTaken: boolean,
-    ): Promise<boolean | 'partly'> {
+    private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<false | 'partly'> {
         const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
         const fresh = askSite(siteId);
         const [assessment, { current }] = await Promise.all([
@@ -368,7 +364,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             assessment.timemodified !== sitemodified &&
             isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
-            (!wasTaken || hasSameLinks(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '')) &&
             (assessment.feedbackattachmentfiles ?? []).length === files.online.length + files.offline &&
             sent.every((field, index) =>
                 ['grade', 'chosenlevelid', 'peercomment'].every((name) => {
@@ -385,7 +380,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ]);
         }
 
-        return isThere && wasTaken && files.offline > 0 ? 'partly' : isThere;
+        return isThere && 'partly';
     }
 
     private enterAssessment(
@@ -424,7 +419,10 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
     // Evaluations. The time of what they are about need not change with them.
 
-    private async isSubmissionEvaluated(row: AddonModWorkshopOfflineSubmissionEvaluation, siteId: string): Promise<boolean> {
+    private async isSubmissionEvaluated(
+        row: AddonModWorkshopOfflineSubmissionEvaluation,
+        siteId: string,
+    ): Promise<false | 'partly'> {
         const { workshopid, submissionid, published, gradeover } = row;
         const read = (options: CoreOutboxQuestion) => this.workshops.getSubmission(workshopid, submissionid, options);
         const { grade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
@@ -432,16 +430,19 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             !!found.published === !!published &&
             this.isGradedAs(gradeover, found.gradeover, grade) &&
-            this.holds(found.feedbackauthor, row);
+            isSameWriting(row.feedbacktext, found.feedbackauthor ?? '');
 
         if (isThere) {
             await this.readTaken(read, siteId);
         }
 
-        return isThere;
+        return isThere && 'partly';
     }
 
-    private async isAssessmentEvaluated(row: AddonModWorkshopOfflineAssessmentEvaluation, siteId: string): Promise<boolean> {
+    private async isAssessmentEvaluated(
+        row: AddonModWorkshopOfflineAssessmentEvaluation,
+        siteId: string,
+    ): Promise<false | 'partly'> {
         const { workshopid, assessmentid, weight, gradinggradeover } = row;
         const read = (options: CoreOutboxQuestion) => this.workshops.getAssessment(workshopid, assessmentid, options);
         const { gradinggrade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
@@ -449,23 +450,19 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             Number(found.weight) === weight &&
             this.isGradedAs(gradinggradeover, found.gradinggradeover, gradinggrade) &&
-            this.holds(found.feedbackreviewer, row);
+            isSameWriting(row.feedbacktext, found.feedbackreviewer ?? '');
 
         if (isThere) {
             await this.readTaken(read, siteId);
         }
 
-        return isThere;
+        return isThere && 'partly';
     }
 
     private isGradedAs(points: number, percent: number | null | undefined, most: number): boolean {
         const found = toPoints(percent, most, 5) ?? -1;
 
         return points < 0 ? found < 0 : Math.abs(found - points) < 0.0001;
-    }
-
-    private holds(found: string | null | undefined, { feedbacktext }: { feedbacktext: string }): boolean {
-        return isSameWriting(feedbacktext, found ?? '') && hasSameLinks(feedbacktext, found ?? '');
     }
 
     /**
