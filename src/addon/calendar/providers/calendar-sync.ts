@@ -362,52 +362,31 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }));
     }
 
-    /** Whether an event that the site had before is there as it was to be. */
-    private async isChanged(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean | 'partly'> {
+    /** Whether what the site has of an event may be what was sent: then nobody else has changed it, and it goes again. */
+    private async isChanged(row: AddonCalendarOfflineEvent, siteId: string): Promise<false | 'partly'> {
         if (row.id < 0) {
             return false;
         }
-        const event = await this.calendar.getEvent(row.id, askSite(siteId));
-        if (row.shown) {
-            return this.hasChanges(row, row.shown, this.readForm(event));
-        }
-        const { name, description, location } = this.offline.getTexts(row, this.helper.getTexts(event));
-
-        return (
-            event.timestart === row.timestart &&
-            isSameWriting(name, event.name) &&
-            isSameWriting(description, event.description ?? '') &&
-            isSameWriting(location, event.location ?? '')
-        );
-    }
-
-    /** Whether the site has all that the user changed: "partly" if a text has the same words, but is not the same. */
-    private hasChanges(
-        row: AddonCalendarOfflineEvent,
-        shown: AddonCalendarEventFormData,
-        current: AddonCalendarEventFormData,
-    ): boolean | 'partly' {
+        const current = this.readForm(await this.calendar.getEvent(row.id, askSite(siteId)));
+        const { shown, ...data } = this.offline.toFormData(row);
         const seconds = getSeconds(row);
-        // Sites tell an event's end, however its length was given, and not for which of a series a change was.
         const written: AddonCalendarEventFormData = {
-            ...this.offline.toFormData(row),
+            ...data,
+            ...this.offline.getTexts(row, current),
+            // Sites tell an event's end, however its length was given, and not for which of a series a change was.
             duration: seconds ? AddonCalendarDuration.until : AddonCalendarDuration.none,
             timedurationuntil: seconds ? row.timestart + seconds : undefined,
             timedurationminutes: undefined,
-            repeatid: shown.repeatid,
-            repeateditall: shown.repeateditall,
-            filtered: shown.filtered,
-            shown: undefined,
+            repeateditall: current.repeateditall,
+            filtered: undefined,
         };
-        const { changes } = findChanges(shown, written);
-        const missing = Object.keys(findChanges(current, { ...current, ...changes }).changes) as (keyof typeof changes)[];
-        // Sites tidy up what they store. What is still as it was has not arrived.
-        const isTidied = (name: keyof typeof changes) =>
-            (name === 'name' || name === 'description' || name === 'location') &&
-            current[name] !== shown[name] &&
-            isSameWriting(written[name], current[name]);
+        const { changes } = findChanges((shown ?? {}) as AddonCalendarEventFormData, written);
 
-        return !missing.length || (missing.every(isTidied) && 'partly');
+        const isOwn = (Object.keys(changes) as (keyof typeof changes)[]).every((name) =>
+            isSameWriting(String(written[name] ?? ''), String(current[name] ?? '')),
+        );
+
+        return isOwn && 'partly';
     }
 
     /** Whether the site has nothing left of what was to be deleted. */
