@@ -235,6 +235,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
+        await this.readGrade(row, siteId);
     }
 
     /**
