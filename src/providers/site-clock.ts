@@ -147,6 +147,16 @@ export class CoreSiteClockProvider {
         return Math.floor((isTold(this.getBest(siteId)) ? time : Math.min(time, Date.now())) / 1000);
     }
 
+    /** What is made on the site from now on bears this second or a later one, whichever clock is right. */
+    getEarliestSecond(siteId = this.sites.getCurrentSiteId()): number {
+        const best = this.getBest(siteId);
+
+        return isTold(best)
+            ? Math.floor((Date.now() + best.atLeast) / 1000)
+            : // The clocks of most devices are right, but not to the second.
+              this.getPastSecond(siteId) - JUMP / 1000;
+    }
+
     /** What is known since the device's clock was set. */
     private getBest(siteId: string): Difference {
         return (!this.isKnown(siteId) && getValid(this.dates, siteId)) || getValid(this.attempts, siteId) || UNKNOWN;

@@ -393,6 +393,14 @@ export class CoreSite {
     }
 
     /**
+     * Does some work, and calls the listener each time before a request of this account leaves meanwhile that changes something. From then
+     * on the site may have it, though no answer comes.
+     */
+    watchChanges<T>(listener: () => Promise<void>, work: () => Promise<T>): Promise<T> {
+        return this.requests.watchChanges(listener, work);
+    }
+
+    /**
      * Whether the site keeps people waiting for too long for something that it was asked. Completes with false when the answer is
      * there.
      */

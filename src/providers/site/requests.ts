@@ -95,6 +95,8 @@ export class CoreSiteRequests {
     /** Which cache keys were made old a moment ago, when, and whether by a change that was entered into what is stored. */
     private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
     private readonly queue: CoreSiteRequestQueue;
+    /** Who is told before a request leaves that changes something. */
+    private readonly changeListeners = new Set<() => Promise<void>>();
 
     constructor(
         private readonly site: CoreSite,
@@ -141,6 +143,16 @@ export class CoreSiteRequests {
         reading?.reader.note(request.cacheId, preSets, isUnstored ? started.answer : undefined);
 
         return this.waitFor<T>(started, request);
+    }
+
+    /** See `CoreSite.watchChanges`. */
+    async watchChanges<T>(listener: () => Promise<void>, work: () => Promise<T>): Promise<T> {
+        this.changeListeners.add(listener);
+        try {
+            return await work();
+        } finally {
+            this.changeListeners.delete(listener);
+        }
     }
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
@@ -339,7 +351,13 @@ export class CoreSiteRequests {
         try {
             const { siteUrl } = request.wsPreSets;
             const isUrgent = !(this.silence.isSilent(siteUrl) && (await this.findOlder(request)));
-            const answer = await this.silence.ask(siteUrl, isUrgent, () => this.callWithSecondTry(request));
+            const answer = await this.silence.ask(siteUrl, isUrgent, async () => {
+                if (request.preSets.isChange && this.changeListeners.size) {
+                    await Promise.all([...this.changeListeners].map((listener) => listener()));
+                }
+
+                return this.callWithSecondTry(request);
+            });
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
                 throw this.ws.notReached('core.errorinvalidresponse');

@@ -10,6 +10,8 @@ export interface CoreOutboxQuestion {
     /** Filters of a site turn words into pictures and links, so texts are compared as they were written. */
     filter?: boolean;
     saveToCache?: boolean;
+    /** By the site's clock, in seconds: what was made before need not be told. */
+    since?: number;
 }
 
 /** Options for reads that ask the site itself what became of something that was sent. */
@@ -19,6 +21,59 @@ export const askSite = (siteId: string): CoreOutboxQuestion => ({
     filter: false,
     saveToCache: false,
 });
+
+/** What somebody has written, and all else by which it can be told from other work: as the device has it, or as a site tells it. */
+export interface CoreOutboxWriting {
+    /** The id of its author. */
+    userId: number | string;
+    /** Where it stands and for whom, and whatever else is no text: the course, the group, what it answers, a date. */
+    facts?: readonly (string | number | boolean | null)[];
+    /** As HTML. */
+    texts: readonly string[];
+    /** Its files. A site tells no more of them. */
+    files?: readonly { filename?: string; filesize?: number }[];
+}
+
+/** Something new that a site has where a row would be. */
+export interface CoreOutboxEntry<Answer = unknown> extends CoreOutboxWriting {
+    /** A number that grows from entry to entry. */
+    id: number;
+    /** When it was made, by the site's clock, in seconds; nothing where sites don't tell. Then only `id` says what is new. */
+    time: number | undefined;
+    /** What the site would have answered if it is the row, as far as that is known. */
+    answer?: Answer;
+}
+
+/** What a site has where a row would be, beside what the row would be there. */
+export interface CoreOutboxCandidates<Answer = unknown> {
+    sent: CoreOutboxWriting;
+    found: readonly CoreOutboxEntry<Answer>[];
+}
+
+/** Whether something on a site is what was sent, to the letter. In doubt it is not: what is there twice people see, what is missing nobody. */
+export function isSameWork(sent: CoreOutboxWriting, found: CoreOutboxWriting): boolean {
+    const tell = ({ userId, facts = [], files = [] }: CoreOutboxWriting) =>
+        JSON.stringify([
+            String(userId),
+            facts.map((fact) => String(fact ?? '')),
+            files.map(({ filename, filesize }) => `${filename}:${filesize}`).sort(),
+        ]);
+
+    return (
+        tell(sent) === tell(found) &&
+        sent.texts.length === found.texts.length &&
+        sent.texts.every((text, index) => isSameText(text, found.texts[index]))
+    );
+}
+
+/** Whether a site shows a text as it was written, but for what it does to every text that it stores. */
+export function isSameText(sent: string, found: string): boolean {
+    const shown = toLetter(found).split(FACE).map(escapeForRegex);
+    const pattern = new RegExp(`^${shown.join(SIGNS)}$`);
+
+    // Titles are typed as plain text.
+    return [sent, CoreTextUtils.instance.escapeHTML(sent)].some((text) => pattern.test(toLetter(text)));
+}
 
 /** Whether two values say the same number, or the same text: sites write 52.50 for 52.5, and 4.00000 for 4. */
 export function isSameValue(sent: unknown, found: unknown): boolean {
@@ -59,14 +114,63 @@ function getAddresses(html: string): string[] {
     // Filters add these of their own accord.
     const linked = convertToElement(html).querySelectorAll('a[href]:not(.autolink), [src]:not(.emoticon)');
 
-    return [...linked].map((element) => {
-        const address = decodeUriPart(element.getAttribute('href') ?? element.getAttribute('src') ?? '').trim();
-        // Files move from the area of drafts, and their addresses differ from reader to reader.
-        const [, file] = /(?:file\.php\/|@@PLUGINFILE@@).*?([^/?#]+)(?:[?#].*)?$/.exec(address) ?? [];
-
-        return file ?? address;
-    });
+    return [...linked].map(getAddress);
 }
+
+/** Where an element leads to, or what it shows. */
+function getAddress(element: Element): string {
+    const address = decodeUriPart(element.getAttribute('href') ?? element.getAttribute('src') ?? '').trim();
+    // Files move from the area of drafts, and their addresses differ from reader to reader.
+    const [, file] = /(?:file\.php\/|@@PLUGINFILE@@).*?([^/?#]+)(?:[?#].*)?$/.exec(address) ?? [];
+
+    return file ?? address;
+}
+
+/** Writes HTML in one way, however its source is laid out. */
+function toLetter(html: string): string {
+    const text = writeNodes(convertToElement(html))
+        .replace(new RegExp(` ?(</?(?:${BLOCKS})\\b[^>]*>) ?`, 'g'), '$1')
+        .trim();
+
+    // Sites put plain texts into paragraphs.
+    return /^<p>((?:(?!<p\b).)*)<\/p>$/.exec(text)?.[1] ?? text;
+}
+
+function writeNodes(parent: Element): string {
+    const escape = (text: string) => CoreTextUtils.instance.escapeHTML(text);
+
+    return [...parent.childNodes]
+        .map((node) => {
+            if (node.nodeType === Node.TEXT_NODE) {
+                return escape((node.textContent ?? '').replace(/\s+/g, ' '));
+            }
+            if (node.nodeType !== Node.ELEMENT_NODE) {
+                return '';
+            }
+            const element = node as HTMLElement;
+            if (element.matches('img.emoticon')) {
+                return FACE;
+            }
+            const content = writeNodes(element);
+            if (element.matches(ADDED)) {
+                return content;
+            }
+            const kept = [getAddress(element), element.style?.cssText].map((value) => (value ? ` "${escape(value)}"` : ''));
+
+            return `<${element.localName}${kept.join('')}>${content}</${element.localName}>`;
+        })
+        .join('');
+}
+
+/** What sites and their filters put around texts, or parts of them. */
+const ADDED = 'a.autolink, .text_to_html, .no-overflow, .nolink, .filter_mathjaxloader_equation';
+
+/** What stands on lines of its own, so that spaces beside it mean nothing. */
+const BLOCKS =
+    'address|article|aside|blockquote|br|dd|div|dl|dt|figure|h[1-6]|hr|li|ol|p|pre|section|table|tbody|td|th|thead|tr|ul';
+
+/** Stands for a picture in the place of signs such as ":-)". */
+const FACE = '\u0001';
 
 /** A picture in the place of signs. */
 const PICTURE = /<img\b[^>]*\bclass="[^"]*\bemoticon\b[^>]*>/i;

@@ -1,12 +1,13 @@
 import type { SQLiteDBStatement } from '@classes/sqlitedb';
 
-import { askSite } from './arrival';
+import { askSite, isSameWork } from './arrival';
 import type { CoreSyncBaseProvider } from './base-sync';
 import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from './outbox';
 import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
 import { CoreEvents } from '../events';
 import type { CoreStoredAnswerChange } from '../site';
 import { CoreConcernedAnswers, CoreSiteChange } from '../site/concerned';
+import { CoreSiteClock } from '../site-clock';
 import { CoreSites, CoreSitesReadingStrategy } from '../sites';
 import { CoreSync, CoreSyncProvider } from '../sync';
 import type { CoreLoggerInstance } from '../logger';
@@ -42,10 +43,14 @@ export type OutboxFate =
     | 'unknown';
 
 /** A row that is not in the table, and was sent without an answer. */
-export interface OutboxUnsure<Row> {
-    content: Row;
-    /** What stood in its place before. */
-    newest: number | null;
+export type OutboxUnsure<Row> = Pick<OutboxNote<Row>, 'content' | 'newest' | 'departed'>;
+
+/** What a row turned out to be on the site. */
+interface OutboxArrival<Answer> {
+    id?: number;
+    answer?: Answer;
+    /** Whether something is left to do. */
+    isPart?: boolean;
 }
 
 /** Gives nothing for a row of which nobody is to be told. */
@@ -98,18 +103,13 @@ export class OutboxCourier<Row extends object, Answer> {
         unsure: OutboxUnsure<Row> | undefined,
         note: (unsure?: OutboxUnsure<Row>) => void,
     ): Promise<Answer> {
-        const newest = unsure ? unsure.newest : await this.findNewest(row);
-        // Other words may be something new, so what was sent before is never made into them.
-        const same = unsure && (await this.findArrived({ content: row, newest }));
-        const isThere = same && !same.isPart;
+        const arrived = unsure && (await this.findArrived({ ...unsure, content: row }));
         const answer =
-            isThere && !(this.options.amend && this.isCorrected(unsure.content, row))
-                ? (same.answer as Answer)
-                : await this.sendUnstored(row, newest, same, unsure, note);
+            arrived && !arrived.isPart ? (arrived.answer as Answer) : await this.sendUnstored(row, unsure, !!arrived, note);
         note();
         try {
             await this.enterTaken(row, answer, async (statements) => {
-                await this.rows.run(statements);
+                await this.rows.run([...statements, ...this.makeClaim(row, answer)]);
             });
             await this.options.cleanUp?.(row, this.siteId);
         } catch (error) {
@@ -122,31 +122,34 @@ export class OutboxCourier<Row extends object, Answer> {
 
     private async sendUnstored(
         row: Row,
-        newest: number | null,
-        same: { answer?: Answer; isPart?: boolean } | undefined,
         unsure: OutboxUnsure<Row> | undefined,
+        wasTaken: boolean,
         note: (unsure?: OutboxUnsure<Row>) => void,
     ): Promise<Answer> {
         const refusals: unknown[] = [];
+        const sent: OutboxUnsure<Row> = { content: row, newest: await this.findNewest(row), departed: null };
         const sending = this.createSending([row], {
-            wasTaken: !!same || (!!unsure && (await this.isReached(unsure.content))),
+            wasTaken: wasTaken || (!!unsure && (await this.isReached(unsure.content))),
             uploadOnce: (_name, upload) => upload(),
             refuse: (_row, error) => refusals.push(error),
         });
         let answer: Answer;
         try {
-            answer = await this.take(row, same?.answer, sending);
+            const site = await CoreSites.instance.getSite(this.siteId);
+            answer = await site.watchChanges(
+                async () => void (sent.departed ??= this.getTime()),
+                () => this.options.send(row, sending),
+            );
         } catch (error) {
             if (this.owner.isRefusal(error)) {
                 note();
                 throw error;
             }
-            if (same && !same.isPart) {
-                // Its words tell nothing of whether the rest has arrived.
+            if (sent.departed === null) {
                 throw error;
             }
-            note({ content: row, newest });
-            const arrived = await this.findArrived({ content: row, newest }).catch(() => undefined);
+            note(sent);
+            const arrived = await this.findArrived(sent).catch(() => undefined);
             if (!arrived || arrived.isPart) {
                 throw error;
             }
@@ -158,15 +161,6 @@ export class OutboxCourier<Row extends object, Answer> {
         }
 
         return answer;
-    }
-
-    /** Whether a second try brings more than the first, such as a photo, though its words are the same. */
-    private isCorrected(first: Row, second: Row): boolean {
-        const isOfTry = (name: string) =>
-            /^time(created|modified)?$/.test(name) || this.options.table.key.includes(name as never);
-        const read = (row: Row) => JSON.stringify(row, (name, value: unknown) => (isOfTry(name) ? undefined : value));
-
-        return read(first) !== read(second);
     }
 
     /**
@@ -208,7 +202,7 @@ export class OutboxCourier<Row extends object, Answer> {
                 return note.wasTaken || arrived ? 'changed' : 'absent';
             }
 
-            return (await this.removeTaken(note.content, arrived.answer)) ? 'arrived' : 'changed';
+            return (await this.removeTaken(note.content, arrived.answer, arrived.id)) ? 'arrived' : 'changed';
         } catch (error) {
             this.logger.debug(`Cannot ask for a row of ${this.options.table.name}`, describeError(error));
 
@@ -242,7 +236,7 @@ export class OutboxCourier<Row extends object, Answer> {
             return false;
         }
 
-        const isGone = await this.removeTaken(note.content, arrived.answer);
+        const isGone = await this.removeTaken(note.content, arrived.answer, arrived.id);
         if (isGone) {
             delivery.taken.push(note.content);
             delivery.answer = arrived.answer;
@@ -254,23 +248,40 @@ export class OutboxCourier<Row extends object, Answer> {
         return isGone;
     }
 
-    /** Asks the site for a row that was sent to it. Fails when it cannot be asked. */
+    /**
+     * Asks the site for a row that was sent to it. Something new is there only if it is the same to the letter, was made since the row left,
+     * and is no other row: what was never proven goes again. Fails when the site cannot be asked.
+     */
     private async findArrived({
         content,
         newest,
+        departed,
         wasTaken = false,
-    }: Pick<OutboxNote<Row>, 'content' | 'newest'> & { wasTaken?: boolean }): Promise<
-        { answer?: Answer; isPart?: boolean } | undefined
-    > {
+        answer,
+    }: OutboxUnsure<Row> & Partial<Pick<OutboxNote<Row>, 'wasTaken' | 'answer'>>): Promise<OutboxArrival<Answer> | undefined> {
+        if (this.hasEarlier(answer)) {
+            // It corrects what the site has, and does so again without harm.
+            return undefined;
+        }
         const { findOnSite, hasArrived } = this.options;
         const { siteId } = this;
         try {
-            const found = await findOnSite?.(content, askSite(siteId));
-            const [first] = (found ?? []).filter(({ id, isSame }) => isSame && id > (newest ?? 0)).sort((a, b) => a.id - b.id);
+            const candidates = await findOnSite?.(content, { ...askSite(siteId), since: departed ?? 0 });
+            if (candidates) {
+                const claims = await this.rows.getClaims();
+                const found = candidates.found.filter(
+                    (entry) =>
+                        entry.id > (newest ?? 0) &&
+                        (entry.time ?? Infinity) >= (departed ?? 0) &&
+                        !claims.has(entry.id) &&
+                        isSameWork(candidates.sent, entry),
+                );
 
-            const state = !first && (await hasArrived?.(content, siteId, wasTaken));
+                return found.sort((a, b) => a.id - b.id)[0];
+            }
+            const state = await hasArrived?.(content, siteId, wasTaken);
 
-            return first ?? (state ? { isPart: state === 'partly' } : undefined);
+            return state ? { isPart: state === 'partly' } : undefined;
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
                 throw error;
@@ -294,93 +305,52 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
-    /** Has the site take a row: as a change of what it has of it, if that is what the feature makes of it. */
-    private take(row: Row, earlier: unknown, sending: CoreOutboxSending<Row>): Promise<Answer> {
-        const { amend } = this.options;
-
-        return amend && earlier !== undefined && earlier !== null
-            ? amend(row, earlier as Answer, sending)
-            : this.options.send(row, sending);
+    private hasEarlier(answer: unknown): boolean {
+        return !!this.options.amend && answer !== undefined && answer !== null;
     }
 
-    /** Looks at what stands in the row's place before it is sent. */
-    private async findNewest(row: Row, note?: OutboxNote<Row>): Promise<number | null> {
-        if (!this.options.findOnSite) {
-            return null;
-        }
-        if (note?.state === 'sent' && note.newest !== null) {
-            // An earlier sending may still arrive.
-            return note.newest;
-        }
-        try {
-            const options = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-            const entries = await this.options.findOnSite(row, options);
+    /** The newest that is known to stand in the row's place before it is sent. The device may know less than there is. */
+    private async findNewest(row: Row): Promise<number | null> {
+        const options = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const known = await this.options.findOnSite?.(row, options).catch(() => undefined);
 
-            return Math.max(0, ...entries.map(({ id }) => id));
-        } catch (error) {
-            if (!this.owner.isRefusal(error)) {
-                throw error;
-            }
+        return known ? Math.max(0, ...known.found.map(({ id }) => id)) : null;
+    }
 
-            return 0;
-        }
+    /** A second that is over on the site, or that is its present one. */
+    private getTime(): number {
+        return CoreSiteClock.instance.getEarliestSecond(this.siteId);
     }
 
     private async send(
         waiting: Row[],
-        notes: Map<Row, OutboxNote<Row> | undefined>,
+        earlier: Map<Row, OutboxNote<Row> | undefined>,
         describe: DescribeRow<Row>,
         delivery: OutboxDelivery<Row, Answer>,
     ): Promise<void> {
         const refusals = new Map<Row, unknown>();
         const [first] = waiting;
-        const uploads = this.getUploads(notes.get(first), first);
-        const wasTaken = (row: Row) => !!notes.get(row)?.wasTaken;
-
-        const newest = new Map<Row, number | null>();
-
-        try {
-            for (const row of waiting) {
-                newest.set(row, await this.findNewest(row, notes.get(row)));
-            }
-        } catch (error) {
-            delivery.failures.push(error);
-
-            return;
-        }
-
-        const getEarlier = (row: Row) => {
-            const note = notes.get(row);
-
-            // What is gone has nothing to do with a new row of the same key.
-            return note?.state === 'gone' ? undefined : note?.answer;
-        };
-        const noteSending = (row: Row) =>
-            this.rows.noteSending(row, {
-                wasTaken: wasTaken(row),
-                uploads: row === first ? uploads : {},
-                newest: newest.get(row) ?? null,
-                answer: getEarlier(row),
-            });
+        const notes: OutboxNote<Row>[] = [];
         for (const row of waiting) {
-            await noteSending(row);
+            notes.push(await this.prepare(row, earlier.get(row)));
         }
+        const [note] = notes;
 
         const sending = this.createSending(waiting, {
-            wasTaken: waiting.some(wasTaken),
+            wasTaken: notes.some(({ wasTaken }) => wasTaken),
             uploadOnce: async <T>(name: string, upload: () => Promise<T>): Promise<T> => {
-                if (!uploads[name]) {
-                    uploads[name] = { value: await upload(), time: Date.now() };
-                    await noteSending(first);
+                if (!note.uploads[name]) {
+                    note.uploads[name] = { value: await upload(), time: Date.now() };
+                    await this.rows.setNote(note);
                 }
 
-                return uploads[name].value as T;
+                return note.uploads[name].value as T;
             },
             refuse: (row, error) => refusals.set(row, error),
         });
 
         try {
-            delivery.answer = await this.take(first, getEarlier(first), sending);
+            delivery.answer = await this.take(first, notes, sending);
         } catch (error) {
             if (!(await this.owner.isRefusalOfWork(error, this.siteId))) {
                 this.logger.error(`Cannot send a row of ${this.options.table.name}`, describeError(error));
@@ -391,7 +361,7 @@ export class OutboxCourier<Row extends object, Answer> {
             if (waiting.length > 1) {
                 // One of them may be to blame. The others must not go down with it.
                 for (const row of waiting) {
-                    await this.send([row], notes, describe, delivery);
+                    await this.send([row], earlier, describe, delivery);
                 }
 
                 return;
@@ -407,6 +377,55 @@ export class OutboxCourier<Row extends object, Answer> {
                 delivery.remains = !(await this.removeTaken(row, delivery.answer)) || delivery.remains;
             }
         }
+    }
+
+    /** Notes a row before anything is done to send it, with what is known of earlier tries. */
+    private async prepare(row: Row, earlier: OutboxNote<Row> | undefined): Promise<OutboxNote<Row>> {
+        // An earlier sending may still arrive.
+        const sent = earlier?.state === 'sent' && JSON.stringify(earlier.content) === JSON.stringify(row) ? earlier : undefined;
+        const note: OutboxNote<Row> = {
+            state: sent ? 'sent' : 'changed',
+            wasTaken: !!earlier?.wasTaken,
+            content: row,
+            uploads: this.getUploads(earlier, row),
+            newest: sent ? sent.newest : await this.findNewest(row),
+            departed: sent ? sent.departed : null,
+            // What is gone has nothing to do with a new row of the same key.
+            answer: earlier?.state === 'gone' ? undefined : earlier?.answer,
+        };
+        await this.rows.setNote(note);
+
+        return note;
+    }
+
+    /** Has the site take a row: as a change of what it has of it, if that is what the feature makes of it. */
+    private async take(row: Row, notes: OutboxNote<Row>[], sending: CoreOutboxSending<Row>): Promise<Answer> {
+        const { amend, send } = this.options;
+        const site = await CoreSites.instance.getSite(this.siteId);
+        const [note] = notes;
+        if (amend && this.hasEarlier(note.answer)) {
+            const answer = await site.watchChanges(this.watchDeparture(notes), () => amend(row, note.answer as Answer, sending));
+            if (answer !== 'deleted') {
+                return answer;
+            }
+            Object.assign(note, { state: 'changed', departed: null, answer: undefined });
+            await this.rows.setNote(note);
+        }
+
+        return site.watchChanges(this.watchDeparture(notes), () => send(row, sending));
+    }
+
+    /** Gives what notes, at the first request that leaves, that the site may have the rows from then on. */
+    private watchDeparture(notes: OutboxNote<Row>[]): () => Promise<void> {
+        let noting: Promise<void> | undefined;
+        const noteAll = async () => {
+            for (const note of notes.filter(({ state }) => state !== 'sent')) {
+                Object.assign(note, { state: 'sent', departed: this.getTime() });
+                await this.rows.setNote(note);
+            }
+        };
+
+        return () => (noting ??= noteAll());
     }
 
     /** What was uploaded for a row that has not changed since. */
@@ -464,13 +483,32 @@ export class OutboxCourier<Row extends object, Answer> {
         return { siteId, rows, fresh: { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }, ...more };
     }
 
-    private removeTaken(row: Row, answer?: Answer): Promise<boolean> {
+    private removeTaken(row: Row, answer?: Answer, id?: number): Promise<boolean> {
         return this.finish(
             row,
             this.enterTaken(row, answer, (statements) =>
-                this.rows.remove(row, undefined, statements, this.options.amend && answer),
+                this.rows.remove(
+                    row,
+                    undefined,
+                    [...statements, ...this.makeClaim(row, answer, id)],
+                    this.options.amend && answer,
+                ),
             ),
         );
+    }
+
+    /** Notes what on the site a row is, so that the same words of another are not taken for there. */
+    private makeClaim(row: Row, answer: Answer | undefined, id = this.getEntryId(row, answer)): SQLiteDBStatement[] {
+        return this.options.findOnSite && id ? this.rows.makeClaim(id) : [];
+    }
+
+    private getEntryId(row: Row, answer: Answer | undefined): number {
+        const { getEntryId } = this.options;
+        if (getEntryId) {
+            return answer === undefined ? 0 : Number(getEntryId(answer, row));
+        }
+
+        return Number((answer as { id?: unknown } | undefined)?.id ?? answer) || 0;
     }
 
     /** Finds out what a row changes in the stored answers, and has that written. */

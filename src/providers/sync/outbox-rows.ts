@@ -2,7 +2,15 @@ import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 import { isDeviceFull } from '@device/databases';
 
 import { CoreOfflineTable } from './offline-table';
-import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
+import {
+    CoreOutboxClaimRecord,
+    CoreOutboxNoteRecord,
+    CoreOutboxNoteState,
+    CoreRefusedWork,
+    OUTBOX_CLAIMS_TABLE,
+    OUTBOX_NOTES_TABLE,
+    REFUSED_WORK_TABLE,
+} from './tables';
 import { getRowId, getUnwritten, isTaken } from './unwritten';
 
 /** What uploading gave, and when, in milliseconds. */
@@ -11,6 +19,9 @@ interface OutboxUpload {
     time: number;
 }
 
+/** How long it is kept what a row has turned out to be, in milliseconds, if nothing is unsure any more: clocks may be wrong. */
+const CLAIM_LIFETIME = 24 * 60 * 60 * 1000;
+
 export type OutboxUploads = Record<string, OutboxUpload>;
 
 /** How far a row had come when the app last knew. */
@@ -18,11 +29,13 @@ export interface OutboxNote<Row> {
     state: CoreOutboxNoteState;
     /** Whether the site has taken any version of the row. */
     wasTaken: boolean;
-    /** The row as it was sent. */
+    /** The row as it was sent, or is to be. */
     content: Row;
     uploads: OutboxUploads;
-    /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
+    /** The newest that was known to stand in the row's place on the site before the row was first sent. */
     newest: number | null;
+    /** When its request left, by the site's clock, in seconds: it can't have been made before. */
+    departed: number | null;
     /** What the site answered to an earlier version that it has, if a later one has to change that. */
     answer?: unknown;
 }
@@ -111,20 +124,19 @@ export class OutboxRows<Row extends object> {
         return note && this.parseNote(note);
     }
 
-    /** Notes that a row is about to be sent. On a full device the note is kept elsewhere: sending needs no room. */
-    async noteSending(
-        row: Row,
-        { wasTaken, uploads, newest, answer }: Omit<OutboxNote<Row>, 'state' | 'content'>,
-    ): Promise<void> {
-        const id = this.getId(row);
+    /** Notes how far a row has come. On a full device the note is kept elsewhere: sending needs no room. */
+    async setNote(note: OutboxNote<Row>): Promise<void> {
+        const { state, content, wasTaken, uploads, newest, departed, answer } = note;
+        const id = this.getId(content);
         try {
             await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
                 id,
-                state: 'sent',
+                state,
                 taken: Number(wasTaken),
-                content: JSON.stringify(row),
+                content: JSON.stringify(content),
                 uploads: JSON.stringify(uploads),
                 newest,
+                departed,
                 answer: toText(answer),
             });
             this.unwritten.delete(id);
@@ -132,8 +144,30 @@ export class OutboxRows<Row extends object> {
             if (!isDeviceFull(error)) {
                 throw error;
             }
-            this.unwritten.set(id, { note: { state: 'sent', content: row, wasTaken, uploads, newest, answer }, isTaken: false });
+            this.unwritten.set(id, { note, isTaken: false });
         }
+    }
+
+    /** What on the site is known to be a row of this table, so that it can be no other. */
+    async getClaims(): Promise<Set<number>> {
+        const claims = await this.db.getRecords<CoreOutboxClaimRecord>(OUTBOX_CLAIMS_TABLE, { origin: this.table.name });
+
+        return new Set(claims.map(({ entry }) => entry));
+    }
+
+    /** Notes what on the site a row is. */
+    makeClaim(entry: number): SQLiteDBStatement[] {
+        return [
+            [
+                `DELETE FROM ${OUTBOX_CLAIMS_TABLE} WHERE time < ? AND ` +
+                    `NOT EXISTS (SELECT 1 FROM ${OUTBOX_NOTES_TABLE} WHERE state = 'sent')`,
+                [Date.now() - CLAIM_LIFETIME],
+            ],
+            [
+                `INSERT OR REPLACE INTO ${OUTBOX_CLAIMS_TABLE} (origin, entry, time) VALUES (?, ?, ?)`,
+                [this.table.name, entry, Date.now()],
+            ],
+        ];
     }
 
     /**
@@ -239,13 +273,14 @@ export class OutboxRows<Row extends object> {
         return Object.fromEntries(this.table.key.map((column) => [column, row[column] as string | number | null]));
     }
 
-    private parseNote({ state, taken, content, uploads, newest, answer }: CoreOutboxNoteRecord): OutboxNote<Row> {
+    private parseNote({ state, taken, content, uploads, newest, departed, answer }: CoreOutboxNoteRecord): OutboxNote<Row> {
         return {
             state,
             wasTaken: taken === 1,
             content: JSON.parse(content),
             uploads: JSON.parse(uploads),
             newest,
+            departed: departed ?? null,
             answer: answer ? JSON.parse(answer) : undefined,
         };
     }

@@ -87,13 +87,30 @@ class PostSync extends CoreSyncBaseProvider {
     }
 }
 
+/** Whom the account tells that a request leaves which changes something. */
+const departures = new Set<() => Promise<void>>();
+const leave = async () => void (await Promise.all([...departures].map((note) => note())));
+
 async function post({ text }: Post, { siteId }: CoreOutboxSending<Post>): Promise<number> {
+    await leave();
     await world.step();
     (world.posts[siteId] ??= []).push(text);
     await world.step();
 
     return world.posts[siteId].length;
 }
+
+/** What the site has, beside a text that may be one of them. */
+const listPosts = (text: string, siteId = 'a') => ({
+    sent: { userId: 1, texts: [text] },
+    found: (world.posts[siteId] ?? []).map((found, index) => ({
+        id: index + 1,
+        time: undefined,
+        userId: 1,
+        texts: [found],
+        answer: index + 1,
+    })),
+});
 
 describe('CoreOutbox', () => {
     let databases: MortalDatabases;
@@ -118,6 +135,7 @@ describe('CoreOutbox', () => {
             delete behaviour[key as keyof typeof behaviour];
         }
         Object.assign(behaviour, changes);
+        departures.clear();
         world.stepsLeft = Infinity;
         isOnline = true;
         isOfflineDisabled = false;
@@ -136,6 +154,11 @@ describe('CoreOutbox', () => {
                         getSite: async () => ({
                             isOfflineDisabled: () => isOfflineDisabled,
                             letsIn: async () => true,
+                            watchChanges: async (listener: () => Promise<void>, work: () => Promise<unknown>) => {
+                                departures.add(listener);
+
+                                return work().finally(() => departures.delete(listener));
+                            },
                             outlasts: async (answer: Promise<unknown>) =>
                                 isSilent ||
                                 answer.then(
@@ -601,9 +624,9 @@ describe('CoreOutbox', () => {
         let breaksOff: 'before' | 'after' | undefined;
         let time = 0;
         start({
-            findOnSite: async ({ text }, { siteId }) =>
-                (world.posts[siteId] ?? []).map((found, index) => ({ id: index + 1, isSame: found === text, answer: index + 1 })),
+            findOnSite: async ({ text }, { siteId }) => listPosts(text, siteId),
             send: async (row, sending) => {
+                await leave();
                 const answer = breaksOff === 'before' ? undefined : await post(row, sending);
                 if (breaksOff) {
                     throw { message: 'Lost' };
@@ -641,7 +664,7 @@ describe('CoreOutbox', () => {
                     throw { message: 'No connection' };
                 }
 
-                return posts().map((found, index) => ({ id: index + 1, isSame: found === text, answer: index + 1 }));
+                return listPosts(text);
             },
             amend: async ({ text }, earlier) => {
                 if (breaksOff) {
@@ -652,6 +675,7 @@ describe('CoreOutbox', () => {
                 return earlier;
             },
             send: async (written, sending) => {
+                await leave();
                 const answer = breaksOff === 'before' ? undefined : await post(written, sending);
                 if (breaksOff) {
                     throw { message: 'Lost' };
@@ -712,17 +736,6 @@ describe('CoreOutbox', () => {
             expect(await sync.outbox.submit({ ...row('B'), name: 'second tap' })).toEqual({ sent: true, answer: 2 });
             expect(posts()).toEqual(['A', 'B']);
 
-            // What comes with the same words must not be left out.
-            const amend = vi.fn(changes.amend);
-            start({ ...changes, amend, send: (...args) => send!(...args).finally(() => (canAsk = false)) });
-            isOfflineDisabled = true;
-            await expect(sync.outbox.submit(row('P'))).rejects.toEqual({ message: 'Lost' });
-            [canAsk, breaksOff] = [true, undefined];
-            const withPhoto = { ...row('P'), files: { online: [], offline: 1 } };
-            expect(await sync.outbox.submit(withPhoto)).toEqual({ sent: true, answer: 3 });
-            expect([posts(), amend.mock.calls[0]?.[0]]).toEqual([['A', 'B', 'P'], withPhoto]);
-            posts().pop();
-
             // Nor is it lost to what the user says next.
             breaksOff = 'after';
             start({ ...changes, send: (...args) => send!(...args).finally(() => (canAsk = false)) });
@@ -754,6 +767,7 @@ describe('CoreOutbox', () => {
                     throw refusal;
                 },
                 send: async (row, sending) => {
+                    await leave();
                     if (isLost) {
                         throw { message: 'Lost' };
                     }

@@ -6,7 +6,7 @@ import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceLastingStorage } from '@device/lasting-storage';
 
-import type { CoreOutboxQuestion } from './arrival';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from './arrival';
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery, OutboxUnsure } from './outbox-courier';
 import type { CoreOfflineTable } from './offline-table';
@@ -67,16 +67,6 @@ export interface CoreOutboxStoredAnswers<Answer = unknown> {
     change<T>(cacheKey: string, change: (answer: T) => void): void;
 }
 
-/** Something that the site has where a row would be. */
-export interface CoreOutboxEntry<Answer = unknown> {
-    /** A number that grows from entry to entry. */
-    id: number;
-    /** Whether it says the same as the row, and comes from the user. */
-    isSame: boolean;
-    /** What the site would have answered if it is the row, as far as that is known. */
-    answer?: Answer;
-}
-
 /** What a feature says about the work that it keeps in one of its tables. */
 export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** The feature's translated name. */
@@ -104,11 +94,13 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /**
      * The same for a row of which the site has an earlier version: makes this of it. It may be asked again with the same row. For rows
-     * that make something new and can be changed while they wait; where the site offers no way, it fails with `CoreWSError.refused`.
+     * that make something new and can be changed while they wait. All of it changes, also for whom it is. Where the site offers no way, the
+     * earlier version is deleted if it can be: this gives "deleted", and the row goes as something new. Otherwise it fails with
+     * `CoreWSError.refused`.
      *
      * @param earlier What the site answered to the earlier version, as JSON keeps it.
      */
-    amend?(row: Row, earlier: Answer, sending: CoreOutboxSending<Row>): Promise<Answer>;
+    amend?(row: Row, earlier: Answer, sending: CoreOutboxSending<Row>): Promise<Answer | 'deleted'>;
 
     /**
      * What to tell the user of a row that the site refuses. Absent for work that nobody would miss, such as a note of a view; gives
@@ -136,11 +128,14 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     hasArrived?(row: Row, siteId: string, wasTaken: boolean): Promise<boolean | 'partly'>;
 
     /**
-     * The same for rows that make something new, which would be there twice: gives what the site has in the row's place. That is
-     * looked at before a row is first sent, too, since people say the same again, and clocks are wrong: only what is newer can be
-     * the row. Where some rows of the table bring about a state, it gives nothing for these, and `hasArrived` is asked.
+     * The same for rows that make something new, which would be there twice: lists what the site has in the row's place, beside what the
+     * row would be there. Whether it is one of these, the outbox decides: see `CoreOutboxEntry`. Gives nothing for rows of the table that
+     * bring about a state; `hasArrived` is asked about them.
      */
-    findOnSite?(row: Row, options: CoreOutboxQuestion): Promise<CoreOutboxEntry<Answer>[]>;
+    findOnSite?(row: Row, options: CoreOutboxQuestion): Promise<CoreOutboxCandidates<Answer> | undefined>;
+
+    /** The id of what the site made of a row, as `findOnSite` gives it. By default the answer is that id, or has it. */
+    getEntryId?(answer: Answer, row: Row): number | string | undefined;
 
     /** Rows with the same text go in one call. If the site refuses it as a whole, each is sent alone. */
     getParcelId?(row: Row): string;

@@ -2,6 +2,7 @@ import { CoreSiteSchema } from '@classes/schemas';
 
 export const SYNC_TABLE = 'sync';
 export const OUTBOX_NOTES_TABLE = 'outbox_notes';
+export const OUTBOX_CLAIMS_TABLE = 'outbox_claims';
 export const REFUSED_WORK_TABLE = 'refused_work';
 
 /** The last synchronisation of an item. */
@@ -21,20 +22,31 @@ export interface CoreOutboxNoteRecord {
     state: CoreOutboxNoteState;
     /** 1 once the site has taken any version of the row. */
     taken: number;
-    /** JSON text of the row as it was sent. */
+    /** JSON text of the row as it was sent, or is to be. */
     content: string;
     /** JSON text of what was uploaded for that content. */
     uploads: string;
     /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
     newest: number | null;
+    /** By the site's clock, in seconds: what has this content there was made then or later. Nothing as long as it has not left. */
+    departed?: number | null;
     /** JSON text of what the site answered to an earlier version, which a later one has to change. */
     answer?: string | null;
 }
 
+/** Something on the site that a row has turned out to be, so that it can be no other. */
+export interface CoreOutboxClaimRecord {
+    /** The name of the row's table. */
+    origin: string;
+    entry: number;
+    /** Milliseconds. */
+    time: number;
+}
+
 export type CoreOutboxNoteState =
-    /** It was being sent, and nobody knows whether it arrived. */
+    /** The request that takes it to the site has left, and nobody knows whether it arrived. */
     | 'sent'
-    /** It was changed while it was being sent, and waits again. */
+    /** It waits: it was changed while it was being sent, or only what belongs to it was uploaded. */
     | 'changed'
     /** The row is gone, but what belongs to it may still be there. */
     | 'gone';
@@ -73,7 +85,7 @@ export const syncSchema: CoreSiteSchema = {
 
 export const outboxSchema: CoreSiteSchema = {
     name: 'CoreOutbox',
-    version: 4,
+    version: 5,
     tables: [
         {
             name: OUTBOX_NOTES_TABLE,
@@ -84,8 +96,18 @@ export const outboxSchema: CoreSiteSchema = {
                 { name: 'content', type: 'TEXT', notNull: true },
                 { name: 'uploads', type: 'TEXT', notNull: true },
                 { name: 'newest', type: 'INTEGER' },
+                { name: 'departed', type: 'INTEGER' },
                 { name: 'answer', type: 'TEXT' },
             ],
+        },
+        {
+            name: OUTBOX_CLAIMS_TABLE,
+            columns: [
+                { name: 'origin', type: 'TEXT', notNull: true },
+                { name: 'entry', type: 'INTEGER', notNull: true },
+                { name: 'time', type: 'INTEGER', notNull: true },
+            ],
+            primaryKeys: ['origin', 'entry'],
         },
         {
             name: REFUSED_WORK_TABLE,
@@ -104,6 +126,7 @@ export const outboxSchema: CoreSiteSchema = {
     migrate: async (db) => {
         for (const [table, column, type] of [
             [OUTBOX_NOTES_TABLE, 'newest', 'INTEGER'],
+            [OUTBOX_NOTES_TABLE, 'departed', 'INTEGER'],
             [OUTBOX_NOTES_TABLE, 'answer', 'TEXT'],
             [REFUSED_WORK_TABLE, 'isheld', 'INTEGER'],
         ]) {

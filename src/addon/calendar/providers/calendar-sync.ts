@@ -5,9 +5,9 @@ import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { readBack } from '@providers/sites/read-back';
-import { askSite, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
+import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { findChanges } from '@providers/utils/changes';
 import { restoreKnownUrls } from '@providers/utils/site-text';
 import { CoreWSError } from '@providers/ws';
@@ -20,6 +20,9 @@ import { AddonCalendarLocalEventsProvider } from './local-events';
 import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData } from './records';
 import { AddonCalendarRemindersProvider } from './reminders';
 import { AddonCalendarStoredEvents } from './stored-events';
+
+/** For whom an event is, and when. */
+type Audience = Pick<AddonCalendarEvent, 'eventtype' | 'courseid' | 'groupid' | 'categoryid' | 'timestart'>;
 
 /** Takes to the site what people do to events, at once or as soon as there is a connection. */
 @Service()
@@ -338,28 +341,41 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     private async findEvents(
         row: AddonCalendarOfflineEvent,
         options: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<AddonCalendarEvent>[]> {
+    ): Promise<CoreOutboxCandidates<AddonCalendarEvent> | undefined> {
         if (row.id > 0) {
-            return [];
+            return undefined;
         }
         // The site may count its days by another time zone.
         const days = [-1, 0, 1].map((offset) => dayjs(row.timestart * 1000).add(offset, 'day'));
         const lists = await Promise.all(
             days.map((day) => this.calendar.getDayEvents(day.year(), day.month() + 1, day.date(), options)),
         );
+        const facts = ({ eventtype, courseid, groupid, categoryid, timestart }: Audience) => {
+            const audiences: Record<string, number | null | undefined> = {
+                course: courseid,
+                group: groupid,
+                category: categoryid,
+            };
 
-        const events = lists.flat().filter(({ eventtype }) => eventtype === row.eventtype);
+            return [eventtype, audiences[eventtype] ?? 0, timestart];
+        };
 
-        return events.map((event) => ({
-            id: event.id,
-            isSame:
-                event.timestart === row.timestart &&
-                isSameWriting(row.name, event.name) &&
-                // Else a correction of these would count as there where nothing is stored.
-                isSameWriting(row.description, event.description ?? row.description) &&
-                isSameWriting(row.location, event.location ?? row.location),
-            answer: event,
-        }));
+        return {
+            sent: {
+                userId: row.userid,
+                facts: [...facts(row), getSeconds(row)],
+                texts: [row.name, row.description, row.location],
+            },
+            found: lists.flat().map((event) => ({
+                id: event.id,
+                // Sites tell only when it was changed last.
+                time: Number(event.timemodified),
+                userId: event.userid ?? 0,
+                facts: [...facts({ ...event, courseid: event.courseid ?? event.course?.id }), event.timeduration],
+                texts: [event.name, event.description ?? '', event.location ?? ''],
+                answer: event,
+            })),
+        };
     }
 
     /** Whether what the site has of an event may be what was sent: then nobody else has changed it, and it goes again. */

@@ -210,7 +210,9 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
                     'members?': [{ id: 0, fullname: '' }],
                     messages: [{ id: 0, useridfrom: 0, text: '', timecreated: 0 }],
                 },
-                ...(limitFrom > 0 ? this.getLaterPagePreSets() : this.sites.getReadingStrategyPreSets(options.readingStrategy)),
+                ...(limitFrom > 0 || timeFrom > 0
+                    ? this.getLaterPagePreSets()
+                    : this.sites.getReadingStrategyPreSets(options.readingStrategy)),
             },
         );
         const answer = await reading.catch((error: Partial<CoreWSError>): MessagesAnswer => {

@@ -2,7 +2,8 @@ import { inject, Service } from '@angular/core';
 
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { CoreEventSiteData } from '@providers/events';
-import { CoreSiteClockProvider } from '@providers/site-clock';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -13,8 +14,12 @@ import {
     AddonMessagesOfflineMessageEntry,
     AddonMessagesOfflineProvider,
 } from './messages-offline';
-import type { AddonMessagesSendToUserAnswer, AddonMessagesSiteConversation, AddonMessagesSiteMessage } from './records';
-import { AddonMessagesSentMarks, type AddonMessagesSending } from './sent-marks';
+import type {
+    AddonMessagesMessage,
+    AddonMessagesSendToUserAnswer,
+    AddonMessagesSiteConversation,
+    AddonMessagesSiteMessage,
+} from './records';
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -33,8 +38,6 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
     /** Component under which refused messages are kept. */
     static readonly COMPONENT = 'AddonMessages';
 
-    private readonly clock = inject(CoreSiteClockProvider);
-    private readonly marks = inject(AddonMessagesSentMarks);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly offline = inject(AddonMessagesOfflineProvider);
     private readonly users = inject(CoreUserProvider);
@@ -52,13 +55,9 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         table: this.offline.conversationMessages,
         getItemId: ({ conversationid }) => this.getSyncId(conversationid),
         getEventData: ({ conversationid }) => ({ conversationId: conversationid }),
-        send: (row, { siteId }) =>
-            this.marks.keepDuring(
-                this.marks.ofConversation(row, siteId),
-                () => this.messages.sendMessageToConversationOnline(row.conversationid, row.text, siteId),
-                (sent) => sent,
-            ),
-        hasArrived: (row, siteId) => this.marks.hasArrived(this.marks.ofConversation(row, siteId)),
+        send: ({ conversationid, text }, { siteId }) =>
+            this.messages.sendMessageToConversationOnline(conversationid, text, siteId),
+        findOnSite: (row, options) => this.findInConversation(row, options),
         updateStored: (row, stored) => this.enterMessage(row, stored),
         describe: ({ text, conversation, conversationid }) => ({
             name: '',
@@ -77,7 +76,9 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         getItemId: ({ touserid }) => this.getSyncId(undefined, touserid),
         getEventData: ({ touserid }) => ({ userId: touserid }),
         send: (row, { siteId }) => this.sendToUser(row, siteId),
-        hasArrived: async (row, siteId) => this.marks.hasArrived(await this.marks.ofUser(row, siteId)),
+        findOnSite: (row, options) => this.findToUser(row, options),
+        // Older sites give a message another id once it was read.
+        getEntryId: ({ msgid, conversationid, timecreated }) => (conversationid ? msgid : timecreated),
         describe: async ({ touserid, smallmessage }, siteId) => {
             const profile = await this.users.getProfile(touserid, undefined, true, siteId).catch(() => undefined);
 
@@ -126,29 +127,76 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
             await this.utils.wait(Math.max(0, (this.lastSent.get(siteId) ?? 0) + PAUSE - Date.now()));
         }
 
-        const sending = await this.marks.ofUser(row, siteId);
+        const answer = await this.messages
+            .sendMessageOnline(row.touserid, row.smallmessage, siteId)
+            // The site may have it without an answer, too.
+            .finally(() => this.lastSent.set(siteId, Date.now()));
+        if (answer.timecreated) {
+            return answer;
+        }
+        // Older sites tell the time only with the messages. Once read, it also shows if the connection goes again.
+        const { OnlyNetwork } = CoreSitesReadingStrategy;
+        const sent = await this.readSent(row, { siteId, readingStrategy: OnlyNetwork }).catch(() => []);
 
-        return this.marks.keepDuring(
-            sending,
-            () =>
-                this.messages
-                    .sendMessageOnline(row.touserid, row.smallmessage, siteId)
-                    // The site may have it without an answer, too.
-                    .finally(() => this.lastSent.set(siteId, Date.now())),
-            async ({ msgid, timecreated }) => ({
-                id: msgid,
-                timecreated: timecreated ? timecreated * 1000 : await this.findTime(sending),
-            }),
-        );
+        return sent.length ? { ...answer, timecreated: Math.max(...sent.map(({ timecreated }) => timecreated)) / 1000 } : answer;
     }
 
-    /** When the last message reached the site, by its clock. Older ones tell that only with the messages. */
-    private async findTime({ siteId, read }: AddonMessagesSending): Promise<number> {
-        const now = this.clock.getLastSecond(siteId) * 1000;
-        // Once read, it also shows if the connection goes again.
-        const { messages } = await read(0, true).catch(() => ({ messages: [] }));
+    private async findInConversation(
+        { conversationid, text }: AddonMessagesOfflineConversationMessageEntry,
+        { siteId, readingStrategy, since }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<AddonMessagesSiteMessage>> {
+        const { messages } = await this.messages.getConversationMessages(conversationid, {
+            ...(since && { timeFrom: since, limitTo: 0 }),
+            excludePending: true,
+            readingStrategy,
+            siteId,
+        });
 
-        return messages.length ? Math.max(...messages.map(({ timecreated }) => timecreated)) : now;
+        return {
+            sent: { userId: (await this.sitesProvider.getSite(siteId)).getUserId(), texts: [text] },
+            found: messages.map(({ id, useridfrom, text: found, timecreated }) => {
+                const answer = { id: Number(id), useridfrom, text: found, timecreated: timecreated / 1000 };
+
+                return { id: answer.id, time: answer.timecreated, userId: useridfrom, texts: [found], answer };
+            }),
+        };
+    }
+
+    private async findToUser(
+        row: AddonMessagesOfflineMessageEntry,
+        options: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<AddonMessagesSendToUserAnswer>> {
+        const hasLastingIds = await this.messages.isGroupMessagingEnabledInSite(options.siteId);
+        const messages = await this.readSent(row, options);
+
+        return {
+            sent: { userId: row.useridfrom, texts: [row.smallmessage] },
+            found: messages.map(({ id = 0, useridfrom, text, timecreated }) => ({
+                id: hasLastingIds ? Number(id) : timecreated / 1000,
+                time: timecreated / 1000,
+                userId: useridfrom,
+                texts: [text],
+                answer: { msgid: Number(id), timecreated: timecreated / 1000 },
+            })),
+        };
+    }
+
+    /** The newest messages to a user. */
+    private readSent(
+        { touserid, useridfrom }: AddonMessagesOfflineMessageEntry,
+        { siteId, readingStrategy }: CoreOutboxQuestion,
+    ): Promise<AddonMessagesMessage[]> {
+        return this.messages.getRecentMessages(
+            { useridfrom, useridto: touserid, limitnum: AddonMessagesProvider.LIMIT_MESSAGES },
+            {
+                cacheKey: this.messages.getCacheKeyForDiscussion(touserid),
+                ...this.sitesProvider.getReadingStrategyPreSets(readingStrategy),
+            },
+            0,
+            0,
+            false,
+            siteId,
+        );
     }
 
     /** Puts a message that the site has taken where people look for it without a connection. */
@@ -157,7 +205,6 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         { answer, siteId, change }: CoreOutboxStoredAnswers<AddonMessagesSiteMessage>,
     ): Promise<void> {
         if (!answer) {
-            // It was found among the messages of the site, and stored with them.
             return;
         }
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();

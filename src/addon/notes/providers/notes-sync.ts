@@ -3,9 +3,9 @@ import { inject, Service } from '@angular/core';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { isSameWriting } from '@providers/sync/arrival';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -57,8 +57,7 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
                 userid,
                 publishstate,
                 courseid,
-                // It was typed as plain text, and the site takes HTML.
-                text: this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content)),
+                text: this.toHtml(content),
                 format,
             }));
             const created = await this.provider.addNotesOnline(notes, siteId);
@@ -75,15 +74,15 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
             return ids;
         },
         findOnSite: (row, options) => this.findNotes(row, options),
+        getEntryId: (ids, row) => ids.get(getKey(row)),
         updateStored: (row, stored) => this.enterNote(row, stored),
         describe: async (row, siteId) => {
             // It is shown beside the notes about anybody in the course.
             const [{ userfullname }] = await this.provider.getNotesUserData([{ ...row }], row.courseid, siteId);
-            const text = this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(row.content));
 
             return {
                 ...(await this.describeRefusal(row, siteId)),
-                text: `<p><strong>${this.textUtils.escapeHTML(userfullname)}</strong></p>${text}`,
+                text: `<p><strong>${this.textUtils.escapeHTML(userfullname)}</strong></p>${this.toHtml(row.content)}`,
             };
         },
     });
@@ -148,19 +147,29 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         };
     }
 
+    /** Notes are typed as plain text, and the site takes HTML. */
+    private toHtml(content: string): string {
+        return this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content));
+    }
+
     private async findNotes(
         row: AddonNotesOfflineNote,
-        { siteId, readingStrategy }: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
-    ): Promise<CoreOutboxEntry<CreatedNotes>[]> {
-        const author = (await this.sitesProvider.getSite(siteId)).getUserId();
+        { siteId, readingStrategy }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<CreatedNotes>> {
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
         const mustAskSite = readingStrategy === CoreSitesReadingStrategy.OnlyNetwork;
         const notes = await this.provider.getNotes(row.courseid, row.userid, mustAskSite, true, siteId);
 
-        return (notes[`${row.publishstate}notes`] ?? []).map(({ id, usermodified, content }) => ({
-            id: Number(id),
-            isSame: Number(usermodified) === author && isSameWriting(row.content, content),
-            answer: new Map([[getKey(row), Number(id)]]),
-        }));
+        return {
+            sent: { userId, texts: [this.toHtml(row.content)] },
+            found: (notes[`${row.publishstate}notes`] ?? []).map(({ id, created, usermodified = 0, content }) => ({
+                id: Number(id),
+                time: Number(created),
+                userId: usermodified,
+                texts: [content],
+                answer: new Map([[getKey(row), Number(id)]]),
+            })),
+        };
     }
 
     private async enterNote(

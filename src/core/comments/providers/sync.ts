@@ -3,8 +3,8 @@ import { inject, Service } from '@angular/core';
 import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import { isSameWriting } from '@providers/sync/arrival';
-import { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
+import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -54,10 +54,11 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         send: (row, { siteId }) => this.addComment(row, siteId),
         amend: (row, earlier, { siteId }) => this.replaceComment(row, earlier, siteId),
         findOnSite: (row, options) => this.findComments(row, options),
+        getEntryId: ([comment]) => comment?.id,
         updateStored: (row, stored) => this.enterComment(row, stored),
         describe: ({ content }) => ({
             ...this.describeRefusal(),
-            text: this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content)),
+            text: this.toHtml(content),
         }),
     });
 
@@ -174,20 +175,31 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         return !(await this.readComments(item, siteId, ({ id }) => ids.includes(Number(id)))).isFound;
     }
 
+    private toHtml(content: string): string {
+        return this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content));
+    }
+
     private async findComments(
         row: CoreCommentsOfflineComment,
-        { siteId, readingStrategy }: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
-    ): Promise<CoreOutboxEntry<CoreCommentsComment[]>[]> {
+        { siteId, readingStrategy, since = 0 }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<CoreCommentsComment[]>> {
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const isSame = ({ userid, content }: CoreCommentsComment) =>
-            Number(userid) === userId && isSameWriting(row.content, content);
         // The newest come first.
         const { comments } =
             readingStrategy === CoreSitesReadingStrategy.OnlyNetwork
-                ? await this.readComments(row, siteId, isSame)
+                ? await this.readComments(row, siteId, ({ timecreated }) => Number(timecreated) < since)
                 : await this.readPage(row, 0, siteId, readingStrategy);
 
-        return comments.map((comment) => ({ id: Number(comment.id), isSame: isSame(comment), answer: [comment] }));
+        return {
+            sent: { userId, texts: [this.toHtml(row.content)] },
+            found: comments.map((comment) => ({
+                id: Number(comment.id),
+                time: Number(comment.timecreated),
+                userId: comment.userid,
+                texts: [comment.content],
+                answer: [comment],
+            })),
+        };
     }
 
     /** Reads the comments that the site has on an item, page by page, until one passes the test. */

@@ -187,6 +187,17 @@ export class CoreFileUploaderProvider {
         return [...structuredClone(filesObject?.online ?? []), ...stored];
     }
 
+    /** What sites tell of files, by which work that has arrived is known. */
+    describeFiles(files: readonly CoreAttachment[]): Promise<{ filename: string; filesize: number }[]> {
+        return Promise.all(
+            files.map(async (file) =>
+                isLocalFile(file)
+                    ? { filename: file.name, filesize: (await file.getMetadata()).size }
+                    : { filename: file.filename ?? '', filesize: Number(file.filesize) },
+            ),
+        );
+    }
+
     /**
      * Sends the files that a form held when it was stored, for an outbox, and gives the draft area. Work whose files are gone counts
      * as refused: without them it would arrive incomplete, and nobody would notice.

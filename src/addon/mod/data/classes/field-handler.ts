@@ -2,7 +2,6 @@ import type { Type } from '@angular/core';
 
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import type { CoreDelegateHandler } from '@providers/delegate';
-import { isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 import type { AddonModDataEntryContent, AddonModDataField } from '../providers/records';
@@ -105,11 +104,9 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
         return { ...original, content: toText(values['']) };
     }
 
-    /** Whether what a site has says the same as what was sent to it. */
-    isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
-        const [mine, theirs] = [sent?.content ?? '', found?.content ?? ''];
-
-        return isSameValue(mine, theirs) || isSameWriting(mine, theirs);
+    /** What an entry says in the field, besides files, in the same words before a site has stored it and after. */
+    getTexts(content?: AddonModDataEntryContent): string[] {
+        return [content?.content ?? ''];
     }
 
     protected hasValue(values: AddonModDataSubfields): boolean {
@@ -118,5 +115,9 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
 }
 
 export const isRequired = ({ required }: AddonModDataField): boolean => !!Number(required);
+
+/** Sites write 52.50 for 52.5. */
+export const toNumberText = (text?: string | null): string =>
+    text?.trim() && Number.isFinite(Number(text)) ? String(Number(text)) : (text ?? '');
 
 export const toText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));

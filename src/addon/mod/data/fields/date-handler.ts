@@ -78,8 +78,8 @@ export class AddonModDataFieldDateHandler extends AddonModDataFieldHandler {
     }
 
     /** Sites may store the day at any hour. */
-    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
-        return readDay(sent) === readDay(found);
+    override getTexts(content?: AddonModDataEntryContent): string[] {
+        return [readDay(content)];
     }
 
     protected override hasValue({ year }: AddonModDataSubfields): boolean {

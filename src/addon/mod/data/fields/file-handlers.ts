@@ -57,6 +57,10 @@ export class AddonModDataFieldFileHandler extends AddonModDataFieldHandler {
         };
     }
 
+    override getTexts(_content?: AddonModDataEntryContent): string[] {
+        return [];
+    }
+
     protected override hasValue({ file }: AddonModDataSubfields): boolean {
         const { online = [], offline = 0 } = (file ?? {}) as Partial<CoreFileUploaderOfflineFiles>;
 
@@ -91,6 +95,10 @@ export class AddonModDataFieldPictureHandler extends AddonModDataFieldFileHandle
         files: CoreAttachment[],
     ): AddonModDataEntryContent {
         return { ...super.overrideData(original, values, files), content1: toText(values['alttext']) };
+    }
+
+    override getTexts(content?: AddonModDataEntryContent): string[] {
+        return [content?.content1 ?? ''];
     }
 }
 

@@ -1,6 +1,5 @@
 import { Service } from '@angular/core';
 
-import { isSameValue } from '@providers/sync/arrival';
 import { readTypedNumber } from '@providers/utils/text-functions';
 
 import {
@@ -9,6 +8,7 @@ import {
     AddonModDataSubfields,
     getControlName,
     isFilled,
+    toNumberText,
     toText,
 } from '../classes/field-handler';
 import type { AddonModDataEntryContent, AddonModDataField } from '../providers/records';
@@ -65,8 +65,8 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldHandler {
         return { ...original, content: toText(values['0']), content1: toText(values['1']) };
     }
 
-    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
-        return isSameValue(sent?.content, found?.content) && isSameValue(sent?.content1, found?.content1);
+    override getTexts(content?: AddonModDataEntryContent): string[] {
+        return [content?.content, content?.content1].map(toNumberText);
     }
 
     protected override hasValue(values: AddonModDataSubfields): boolean {

@@ -11,6 +11,7 @@ import {
     AddonModDataSubfields,
     getControlName,
     isFilled,
+    toNumberText,
     toText,
 } from '../classes/field-handler';
 import type { AddonModDataEntryContent, AddonModDataField } from '../providers/records';
@@ -59,6 +60,10 @@ export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler
             : super.getFieldsNotifications(field, values);
     }
 
+    override getTexts(content?: AddonModDataEntryContent): string[] {
+        return [toNumberText(content?.content)];
+    }
+
     /** What is no number stays as it was typed, to be mended. */
     private read(field: AddonModDataField, inputData: AddonModDataFormValues): number | string {
         const typed = toText(inputData[getControlName(field)]);
@@ -100,10 +105,8 @@ export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
     }
 
     /** Sites put a beginning before an address that has none. */
-    override isSame(sent?: AddonModDataEntryContent, found?: AddonModDataEntryContent): boolean {
-        const [mine, theirs] = [sent, found].map((content) => toText(content?.content).replace(/^https?:\/\//i, ''));
-
-        return mine === theirs;
+    override getTexts(content?: AddonModDataEntryContent): string[] {
+        return [toText(content?.content).replace(/^https?:\/\//i, '')];
     }
 
     protected override hasValue(values: AddonModDataSubfields): boolean {

@@ -5,9 +5,9 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
+import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxDescription, CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -248,14 +248,13 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         try {
             const { entry } = await this.databases.getEntry(dataid, entryid, askSite(siteId));
             if (action === 'edit') {
-                const changed = row.fields.filter(({ shown, value }) => value !== shown);
-                const texts = changed.filter(({ subfield }) => subfield !== 'file');
-                if (texts.length === changed.length) {
-                    return await this.holds(entry, row, siteId);
-                }
+                const [sent, found] = await Promise.all([
+                    this.tell(await this.applyRow(row, siteId), siteId),
+                    this.tell(entry, siteId),
+                ]);
 
-                // Nothing tells new files from those before them, and to bring them twice changes nothing.
-                return texts.length > 0 && (await this.holds(entry, row, siteId)) && 'partly';
+                // To bring it twice changes nothing, while a correction may be no more than a space.
+                return sent.texts.every((text, index) => isSameWriting(text, found.texts[index])) && 'partly';
             }
 
             return action !== 'delete' && !!entry.approved === (action === 'approve');
@@ -267,43 +266,49 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         }
     }
 
-    /** Whether an entry of the site says what a row does. */
-    private async holds(entry: AddonModDataEntry, row: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
-        const fields = await this.databases.getFields(row.dataid, { siteId });
-        const sent = await this.makeEntry(row, 0, siteId);
-
-        return fields.every((field) => {
+    /** What tells an entry from others. */
+    private async tell(entry: AddonModDataEntry, siteId: string): Promise<CoreOutboxWriting> {
+        const { dataid, userid, groupid, contents } = entry;
+        const fields = await this.databases.getFields(dataid, { siteId });
+        const files = fields.flatMap((field) => {
             const handler = this.fields.getFieldHandler(field);
 
-            // Sites may give a file another name.
-            return handler.hasFiles || handler.isSame(sent.contents[field.id], entry.contents[field.id]);
+            return (handler.hasFiles && handler.getFile(contents[field.id])) || [];
         });
+
+        return {
+            userId: userid,
+            facts: [groupid],
+            texts: fields.flatMap((field) => this.fields.getFieldHandler(field).getTexts(contents[field.id])),
+            files: await this.uploader.describeFiles(files),
+        };
     }
 
     /** The newest entries, since a new one must be among them. */
     private async findOnSite(
         row: AddonModDataOfflineAction,
         options: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<AddonModDataEntry>[]> {
+    ): Promise<CoreOutboxCandidates<AddonModDataEntry> | undefined> {
         if (row.action !== 'add') {
-            return [];
+            return undefined;
         }
-        const [{ entries }, site] = await Promise.all([
-            this.databases.getEntries(row.dataid, { ...options, groupId: row.groupid }),
-            this.sitesProvider.getSite(options.siteId),
-        ]);
+        const { entries } = await this.databases.getEntries(row.dataid, { ...options, groupId: row.groupid });
 
-        return Promise.all(
-            entries.map(async (entry) => ({
-                id: entry.id,
-                isSame: Number(entry.userid) === site.getUserId() && (await this.holds(entry, row, options.siteId)),
-                answer: entry,
-            })),
-        );
+        return {
+            sent: await this.tell(await this.applyRow(row, options.siteId), options.siteId),
+            found: await Promise.all(
+                entries.map(async (entry) => ({
+                    ...(await this.tell(entry, options.siteId)),
+                    id: entry.id,
+                    time: Number(entry.timecreated),
+                    answer: entry,
+                })),
+            ),
+        };
     }
 
-    /** A new entry as far as the device knows it. */
-    private async makeEntry(row: AddonModDataOfflineAction, id: number, siteId: string): Promise<AddonModDataEntry> {
+    /** An entry as it will be once the site has a row. */
+    private async applyRow(row: AddonModDataOfflineAction, siteId: string): Promise<AddonModDataEntry> {
         const [database, fields] = await Promise.all([
             this.databases.records.find(row.courseid, 'id', row.dataid, { siteId }),
             this.databases.getFields(row.dataid, { siteId }),
@@ -312,7 +317,13 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             row.entryid < 0
                 ? await this.overlay.createEntry(row.dataid, row, siteId)
                 : (await this.databases.getEntry(row.dataid, row.entryid, { siteId })).entry;
-        const changed = await this.overlay.apply(entry, [row], database, fields, siteId);
+
+        return this.overlay.apply(entry, [row], database, fields, siteId);
+    }
+
+    /** The same as far as the device knows it, where it can't be read. */
+    private async makeEntry(row: AddonModDataOfflineAction, id: number, siteId: string): Promise<AddonModDataEntry> {
+        const changed = await this.applyRow(row, siteId);
         const time = Math.floor(Date.now() / 1000);
 
         return {

@@ -18,7 +18,7 @@ class AddonModDataDefaultFieldHandler extends AddonModDataFieldHandler {
     override getFieldSearchData = () => ({});
     override getFieldEditData = () => ({});
     override getFieldsNotifications = () => undefined;
-    override isSame = () => true;
+    override getTexts = () => [];
 }
 
 /** The types of fields that databases are made of. */

@@ -3,9 +3,9 @@ import { inject, Service } from '@angular/core';
 import { CoreError } from '@classes/error';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
+import { askSite, CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import type { CoreSyncEditing, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -224,26 +224,29 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 
     /**
      * Finds what the user handed in last, in case a page to which the site's answer got lost has ended the questionnaire. Other pages can
-     * be sent again without harm. People may answer the same every week, so what was there before the first sending does not count.
+     * be sent again without harm.
      */
     private async findCompleted(
-        { feedbackid, courseid, responses, goprevious }: AddonModFeedbackOfflineResponse,
-        { siteId, filter }: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<AddonModFeedbackProcessPageReply>[]> {
+        { feedbackid, responses, goprevious }: AddonModFeedbackOfflineResponse,
+        { siteId, readingStrategy }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<AddonModFeedbackProcessPageReply>> {
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const sent = { userId, facts: [true], texts: [] };
         const fresh = askSite(siteId);
-        const isAnswer = filter === false;
-        const feedback = await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId });
-        // Whoever may answer only once has nothing there before.
-        if (goprevious || (!isAnswer && !feedback.multiple_submit)) {
-            return [];
+        if (
+            goprevious ||
+            readingStrategy !== fresh.readingStrategy ||
+            (await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))
+        ) {
+            return { sent, found: [] };
         }
-        const id = await this.feedbacks.getLastCompletedId(feedbackid, fresh);
-        const isSame =
-            isAnswer && id > 0 && !(await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))
-                ? await this.holds(feedbackid, responses, siteId)
-                : false;
+        const [id, time] = await Promise.all([
+            this.feedbacks.getLastCompletedId(feedbackid, fresh),
+            this.feedbacks.getLastCompletedTime(feedbackid, fresh),
+        ]);
+        const facts = [id > 0 && (await this.holds(feedbackid, responses, siteId))];
 
-        return [{ id, isSame, answer: { jumpto: 0, completed: true } as AddonModFeedbackProcessPageReply }];
+        return { sent, found: [{ id, time, userId, facts, texts: [], answer: { jumpto: 0, completed: true } }] };
     }
 
     /** Whether these answers are among those that the user handed in last. */

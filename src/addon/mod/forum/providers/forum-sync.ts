@@ -4,11 +4,11 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
+import type { CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
-import { CoreWSError } from '@providers/ws';
+import { CoreWSError, CoreWSExternalFile } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModForumProvider } from './forum';
@@ -190,40 +190,61 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     private async findDiscussions(
         row: AddonModForumOfflineDiscussionEntry,
         options: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<number>[]> {
-        const site = await this.sitesProvider.getSite(options.siteId);
+    ): Promise<CoreOutboxCandidates<number>> {
+        const { siteId } = options;
+        const site = await this.sitesProvider.getSite(siteId);
         const { discussions } = await this.forums.getDiscussions(row.forumid, {
             ...options,
             sortOrder: site.wsAvailable('mod_forum_get_forum_discussions')
                 ? AddonModForumProvider.SORTORDER_CREATED_DESC
                 : undefined,
         });
+        // Sites have several numbers for everybody.
+        const toGroup = (id?: number) => Math.max(0, Number(id) || 0);
 
-        return discussions.map(({ discussion, userid, groupid, subject, message = row.message }) => ({
-            id: Number(discussion),
-            isSame:
-                Number(userid) === row.userid &&
-                (!row.groupid || Number(groupid) === row.groupid) &&
-                this.isSame(row, { subject, message }),
-            answer: Number(discussion),
-        }));
+        return {
+            sent: await this.tell(row, [toGroup(row.groupid)], this.offline.getNewDiscussionFolder(row, siteId)),
+            found: discussions.map(({ discussion, userid, groupid, created, subject, message = '', attachments }) => ({
+                id: Number(discussion),
+                time: Number(created),
+                userId: userid,
+                facts: [toGroup(groupid)],
+                texts: [subject, message],
+                files: attachments as CoreWSExternalFile[],
+                answer: Number(discussion),
+            })),
+        };
     }
 
     private async findReplies(
         row: AddonModForumOfflineReplyEntry,
         options: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<number>[]> {
+    ): Promise<CoreOutboxCandidates<number>> {
         const { posts } = await this.forums.getDiscussionPosts(row.discussionid, options);
 
-        return posts.map(({ id, author, parentid, subject, message }) => ({
-            id: Number(id),
-            isSame: Number(author.id) === row.userid && Number(parentid) === row.postid && this.isSame(row, { subject, message }),
-            answer: Number(id),
-        }));
+        return {
+            sent: await this.tell(row, [row.postid, !!row.options.private], this.offline.getReplyFolder(row, options.siteId)),
+            found: posts.map(({ id, author, parentid = 0, isprivatereply, timecreated, subject, message, attachments }) => ({
+                id: Number(id),
+                time: Number(timecreated),
+                userId: author.id ?? 0,
+                facts: [parentid, !!isprivatereply],
+                texts: [subject, message],
+                files: attachments as CoreWSExternalFile[],
+                answer: Number(id),
+            })),
+        };
     }
 
-    private isSame(row: { subject: string; message: string }, post: { subject: string; message: string }): boolean {
-        return isSameWriting(row.subject, post.subject) && isSameWriting(row.message, post.message);
+    /** What tells a post from others. */
+    private async tell(
+        { userid, subject, message, options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
+        facts: (number | boolean)[],
+        folder: string,
+    ): Promise<CoreOutboxWriting> {
+        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
+
+        return { userId: userid, facts, texts: [subject, message], files: await this.uploader.describeFiles(files) };
     }
 
     private async enterDiscussion(

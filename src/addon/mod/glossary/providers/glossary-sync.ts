@@ -3,9 +3,10 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 
@@ -25,6 +26,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingSyncProvider);
+    private readonly uploader = inject(CoreFileUploaderProvider);
 
     readonly outbox = this.createActivityOutbox<AddonModGlossaryWaitingEntry, number>({
         table: this.offline.entries,
@@ -93,20 +95,28 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         return { ...AddonModGlossarySyncProvider.RATED, instanceId };
     }
 
+    /** Lists tell neither the other names of an entry nor its categories. */
     private async findEntries(
-        { glossaryid, userid, concept, definition }: AddonModGlossaryWaitingEntry,
+        row: AddonModGlossaryWaitingEntry,
         options: CoreOutboxQuestion,
-    ): Promise<CoreOutboxEntry<number>[]> {
-        const { entries } = await this.glossaries.getEntries(glossaryid, NEWEST_FIRST, 0, options);
+    ): Promise<CoreOutboxCandidates<number>> {
+        const { entries } = await this.glossaries.getEntries(row.glossaryid, NEWEST_FIRST, 0, options);
 
-        return entries.map((entry) => ({
-            id: Number(entry.id),
-            isSame:
-                Number(entry.userid) === userid &&
-                isSameWriting(concept, entry.concept) &&
-                isSameWriting(definition, entry.definition),
-            answer: Number(entry.id),
-        }));
+        return {
+            sent: {
+                userId: row.userid,
+                texts: [row.concept, row.definition],
+                files: await this.uploader.describeFiles(await this.offline.files.read(row, options.siteId)),
+            },
+            found: entries.map(({ id, timecreated, userid = 0, concept, definition, attachments }) => ({
+                id: Number(id),
+                time: Number(timecreated),
+                userId: userid,
+                texts: [concept, definition],
+                files: attachments,
+                answer: Number(id),
+            })),
+        };
     }
 
     /** Puts it where people look for it. Pages stay as long as they are, so that those after them are still found. */

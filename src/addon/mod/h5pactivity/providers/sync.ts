@@ -4,7 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreXAPIOfflineProvider, CoreXAPIStatementDBRecord } from '@core/xapi/providers/offline';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import type { CoreOutboxEntry } from '@providers/sync/outbox';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModH5PActivityData, AddonModH5PActivityProvider } from './h5pactivity';
@@ -29,7 +29,7 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         getActivityId: ({ activityid }) => activityid,
         compare: (a, b) => a.id - b.id,
         send: ({ component, statements }, { siteId }) => this.xapi.postStatementsOnline(component, statements, siteId),
-        findOnSite: (row, { siteId }) => this.findAttempts(row, siteId),
+        findOnSite: (row, options) => this.findAttempts(row, options),
         cleanUp: async ({ activityid }, siteId, isGivenUp) => {
             if (!isGivenUp) {
                 // So that the result shows if the connection goes again.
@@ -90,17 +90,26 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         await this.offline.save(context, rows, siteId);
     }
 
-    /** Each report about a whole content is an attempt on the site. Stored ones may lack that of the report before. */
-    private async findAttempts(row: CoreXAPIStatementDBRecord, siteId: string): Promise<CoreOutboxEntry<void>[]> {
-        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+    /** Each report about a whole content is an attempt on the site, which tells nothing of it but the score. */
+    private async findAttempts(
+        row: CoreXAPIStatementDBRecord,
+        { siteId, readingStrategy }: CoreOutboxQuestion,
+    ): Promise<CoreOutboxCandidates<void>> {
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
         const { attempts } = await this.activities.getUserAttempts(row.activityid, { siteId, readingStrategy });
         const statements = this.textUtils.parseJSON<Statement[]>(row.statements, []);
         const { raw = 0, max = 0 } = statements.find(({ object }) => !object.id.includes('subContentId='))?.result?.score ?? {};
 
-        return attempts.map(({ id, rawscore, maxscore }) => ({
-            id,
-            isSame: Number(rawscore ?? 0) === Number(raw) && Number(maxscore ?? 0) === Number(max),
-        }));
+        return {
+            sent: { userId, facts: [Number(raw), Number(max)], texts: [] },
+            found: attempts.map(({ id, timecreated, rawscore, maxscore }) => ({
+                id,
+                time: Number(timecreated),
+                userId,
+                facts: [Number(rawscore ?? 0), Number(maxscore ?? 0)],
+                texts: [],
+            })),
+        };
     }
 
     /** Sends what waits of an activity, with what comes meanwhile. Fails when that cannot be done now. */

@@ -3,8 +3,8 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
-import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
+import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
 import { isTitled, readPlainPage } from './page-text';
@@ -65,17 +65,24 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         super('AddonModWikiSyncProvider', AddonModWikiProvider.COMPONENT, 'wiki');
     }
 
-    /** Titles are there only once, so whatever else has this one is another's page. */
-    private async findPages(page: AddonModWikiNewPage, options: CoreOutboxQuestion): Promise<CoreOutboxEntry<number>[]> {
+    /**
+     * Titles are there only once, so whatever else has this one is another's page. Sites don't have to tell who wrote a page, nor when:
+     * one of the same words that was changed since then will do.
+     */
+    private async findPages(page: AddonModWikiNewPage, options: CoreOutboxQuestion): Promise<CoreOutboxCandidates<number>> {
         const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => isTitled(title, page.title));
+        const userId = (await this.sitesProvider.getSite(options.siteId)).getUserId();
 
-        return Promise.all(
-            pages.map(async ({ id }) => {
-                const { cachedcontent } = await this.wikis.getPageContents(id, options);
+        return {
+            sent: { userId, texts: [readPlainPage(page.cachedcontent)] },
+            found: await Promise.all(
+                pages.map(async ({ id, timemodified }) => {
+                    const { cachedcontent } = await this.wikis.getPageContents(id, options);
 
-                return { id, isSame: isSameWriting(readPlainPage(page.cachedcontent), readPlainPage(cachedcontent)), answer: id };
-            }),
-        );
+                    return { id, time: Number(timemodified), userId, texts: [readPlainPage(cachedcontent)], answer: id };
+                }),
+            ),
+        };
     }
 
     private async readContents(page: AddonModWikiNewPage, siteId: string): Promise<void> {
