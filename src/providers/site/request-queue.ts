@@ -65,7 +65,14 @@ export class CoreSiteRequestQueue {
 
     /** The answer that an equal request waits for, if it has not been sent yet. */
     findPending(cacheId: string): Promise<CoreSiteAnswer> | undefined {
-        return this.queue.find((request) => request.cacheId === cacheId)?.answer;
+        const pending = this.queue.find((request) => request.cacheId === cacheId);
+
+        return pending?.answer.then((answer) => {
+            // Each of them needs a copy of its own.
+            answer.toText();
+
+            return answer;
+        });
     }
 
     enqueueRequest(request: CoreSiteQueuedRequest): Promise<CoreSiteAnswer> {
