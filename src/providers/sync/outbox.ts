@@ -131,6 +131,9 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      * The same for rows that make something new, which would be there twice: lists what the site has in the row's place, beside what the
      * row would be there. Whether it is one of these, the outbox decides: see `CoreOutboxEntry`. Gives nothing for rows of the table that
      * bring about a state; `hasArrived` is asked about them.
+     *
+     * It is also asked, of what is stored, before a row is sent: what is known by then can't be the row. Where the site's answer to a row
+     * does not name what it made of it, it should ask the network then, too.
      */
     findOnSite?(row: Row, options: CoreOutboxQuestion): Promise<CoreOutboxCandidates<Answer> | undefined>;
 

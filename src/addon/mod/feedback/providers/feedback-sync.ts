@@ -224,27 +224,28 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 
     /**
      * Finds what the user handed in last, in case a page to which the site's answer got lost has ended the questionnaire. Other pages can
-     * be sent again without harm.
+     * be sent again without harm. Replies name no answers, so those before are asked for, too, before a page is sent.
      */
     private async findCompleted(
-        { feedbackid, responses, goprevious }: AddonModFeedbackOfflineResponse,
+        { feedbackid, courseid, responses, goprevious }: AddonModFeedbackOfflineResponse,
         { siteId, readingStrategy }: CoreOutboxQuestion,
     ): Promise<CoreOutboxCandidates<AddonModFeedbackProcessPageReply>> {
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
         const sent = { userId, facts: [true], texts: [] };
         const fresh = askSite(siteId);
-        if (
-            goprevious ||
-            readingStrategy !== fresh.readingStrategy ||
-            (await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))
-        ) {
+        const isSent = readingStrategy === fresh.readingStrategy;
+        const hasNone = async () =>
+            isSent
+                ? (await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh)) > 0
+                : !(await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId })).multiple_submit;
+        if (goprevious || (await hasNone())) {
             return { sent, found: [] };
         }
         const [id, time] = await Promise.all([
             this.feedbacks.getLastCompletedId(feedbackid, fresh),
             this.feedbacks.getLastCompletedTime(feedbackid, fresh),
         ]);
-        const facts = [id > 0 && (await this.holds(feedbackid, responses, siteId))];
+        const facts = [isSent && id > 0 && (await this.holds(feedbackid, responses, siteId))];
 
         return { sent, found: [{ id, time, userId, facts, texts: [], answer: { jumpto: 0, completed: true } }] };
     }

@@ -90,12 +90,16 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         await this.offline.save(context, rows, siteId);
     }
 
-    /** Each report about a whole content is an attempt on the site, which tells nothing of it but the score. */
+    /**
+     * Each report about a whole content is an attempt on the site, which tells nothing of it but the score. Stored attempts may lack that of
+     * the report before.
+     */
     private async findAttempts(
         row: CoreXAPIStatementDBRecord,
-        { siteId, readingStrategy }: CoreOutboxQuestion,
+        { siteId }: CoreOutboxQuestion,
     ): Promise<CoreOutboxCandidates<void>> {
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
         const { attempts } = await this.activities.getUserAttempts(row.activityid, { siteId, readingStrategy });
         const statements = this.textUtils.parseJSON<Statement[]>(row.statements, []);
         const { raw = 0, max = 0 } = statements.find(({ object }) => !object.id.includes('subContentId='))?.result?.score ?? {};
