@@ -42,6 +42,7 @@ const kinds: Record<string, SentWorkKind> = {
     'forum discussion': {
         activity: 'What did you find?',
         sentBy: 'mod_forum_add_discussion',
+        isRepeatable: true,
         make: (forumid, courseid) => {
             const sync = TestBed.inject(AddonModForumSyncProvider);
             const options = { discussionsubscribe: true };
@@ -69,6 +70,7 @@ const kinds: Record<string, SentWorkKind> = {
     'forum reply': {
         activity: 'What did you find?',
         sentBy: 'mod_forum_add_discussion_post',
+        isRepeatable: true,
         make: async (forumid, courseid) => {
             const sync = TestBed.inject(AddonModForumSyncProvider);
             const forums = TestBed.inject(AddonModForumProvider);
@@ -91,6 +93,7 @@ const kinds: Record<string, SentWorkKind> = {
     'glossary entry': {
         activity: 'A glossary',
         sentBy: 'mod_glossary_add_entry',
+        isRepeatable: true,
         // Apps cannot change entries of the site.
         later: 'refused',
         make: (glossaryid) => {
@@ -137,6 +140,7 @@ const kinds: Record<string, SentWorkKind> = {
     'database entry': {
         activity: 'A database',
         sentBy: 'mod_data_add_entry',
+        isRepeatable: true,
         make: async (dataid, courseid) => {
             const sync = TestBed.inject(AddonModDataSyncProvider);
             const [{ id }] = await TestBed.inject(AddonModDataProvider).getFields(dataid);
@@ -204,6 +208,7 @@ const kinds: Record<string, SentWorkKind> = {
     },
     comment: {
         sentBy: 'core_comment_add_comments',
+        isRepeatable: true,
         make: () => {
             const sync = TestBed.inject(CoreCommentsSyncProvider);
             const item = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };
@@ -220,6 +225,7 @@ const kinds: Record<string, SentWorkKind> = {
     },
     event: {
         sentBy: 'core_calendar_submit_create_update_form',
+        isRepeatable: true,
         make: async () => {
             const sync = TestBed.inject(AddonCalendarSyncProvider);
             const day = { year: 2027, month: 3, day: 9 };
@@ -246,6 +252,7 @@ const kinds: Record<string, SentWorkKind> = {
     },
     'message to a conversation': {
         sentBy: 'core_message_send_messages_to_conversation',
+        isRepeatable: true,
         // Each is said for itself.
         later: 'another',
         make: async () => {
@@ -265,6 +272,7 @@ const kinds: Record<string, SentWorkKind> = {
     },
     'message where there are no conversations': {
         sentBy: 'core_message_send_instant_messages',
+        isRepeatable: true,
         later: 'another',
         make: async (_id, _courseid, { site, siteId }) => {
             site.control.olderMessaging();

@@ -44,6 +44,8 @@ export interface SentWorkKind {
      * writer, and "another" is another piece of work.
      */
     later?: 'refused' | 'another';
+    /** Whether people may do the same again, so that the site has it twice. */
+    isRepeatable?: boolean;
     /** Whether nobody can take it back while it waits. */
     isKept?: boolean;
     /** Whether it is always done on the device first. */
@@ -70,6 +72,11 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
         const pick = made.pick as ((answer: unknown) => unknown[]) | undefined;
         const db = await TestBed.inject(CoreSitesProvider).getSiteDb(siteId);
         const rows: object[] = [];
+        const again = async (text: string) => {
+            const row = await write(text);
+
+            return made.tryAgain?.(row as never) ?? row;
+        };
         const submit = (row: object) =>
             outbox.submit(row as never, siteId).then(
                 ({ sent }) => (sent ? 'sent' : 'kept'),
@@ -91,6 +98,10 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
 
                 return submit(rows[0]);
             },
+            /** The same words in another piece of work. */
+            submitAgain: async (text: string) => submit(await again(text)),
+            /** Whether what people do of this kind is to write. */
+            isWriting: async () => JSON.stringify(await write('Al pha')).includes('Al pha'),
             /** Somebody taps again, since the line went dead before anybody could ask what became of the first. */
             submitTwice: async () => {
                 const { control } = tests.site;
@@ -141,7 +152,8 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
     };
 
     describe.each(Object.keys(kinds))('%s', (kind) => {
-        const { activity, isKept, isWordless, later, needsDevice, otherwiseSentBy, sentBy, staysWhenRefused } = kinds[kind];
+        const { activity, isKept, isRepeatable, isWordless, later, needsDevice, otherwiseSentBy, sentBy, staysWhenRefused } =
+            kinds[kind];
         const is = (alpha: number, omega = 0, refused: string[] = []) => ({
             onSite: [alpha, omega],
             onScreen: [alpha, omega],
@@ -221,6 +233,38 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             setOnline(true);
             await work.syncNow();
             expect(await work.look()).toEqual(later === 'refused' ? is(1, 0, ['Omega']) : is(0, 1));
+        });
+
+        it.skipIf(later === 'another')('corrected by no letter', async ({ skip }) => {
+            const work = await open(kind);
+            skip(!(await work.isWriting()), 'Nobody writes');
+            loseAnswer();
+            await work.submit('Al pha');
+            setOnline(false);
+            expect(await work.submit('Alpha')).toBe('kept');
+            setOnline(true);
+            await work.syncNow();
+            expect(await work.look()).toEqual(later === 'refused' ? is(0, 0, ['Alpha']) : is(1));
+        });
+
+        it.skipIf(!isRepeatable)('never arrived, though the same words were there before', async () => {
+            const work = await open(kind);
+            expect(await work.submit('Alpha')).toBe('sent');
+            tests.site.control.fail('cut', sentBy, 1);
+            expect(await work.submitAgain('Alpha')).toBe('kept');
+            await work.syncNow();
+            expect(await work.look()).toEqual(is(2));
+        });
+
+        it.skipIf(!isRepeatable)('two with the same words, of which one never arrived', async () => {
+            const work = await open(kind);
+            loseAnswer();
+            expect(await work.submit('Alpha')).toBe('kept');
+            tests.site.control.fail('cut', sentBy, 1);
+            expect(await work.submitAgain('Alpha')).toBe('kept');
+            await work.syncNow();
+            await work.syncNow();
+            expect(await work.look()).toEqual(is(2));
         });
 
         it.skipIf(!activity || staysWhenRefused)('refused, and activity gone', async () => {

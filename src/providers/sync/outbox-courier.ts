@@ -401,10 +401,9 @@ export class OutboxCourier<Row extends object, Answer> {
     /** Has the site take a row: as a change of what it has of it, if that is what the feature makes of it. */
     private async take(row: Row, notes: OutboxNote<Row>[], sending: CoreOutboxSending<Row>): Promise<Answer> {
         const { amend, send } = this.options;
-        const site = await CoreSites.instance.getSite(this.siteId);
         const [note] = notes;
         if (amend && this.hasEarlier(note.answer)) {
-            const answer = await site.watchChanges(this.watchDeparture(notes), () => amend(row, note.answer as Answer, sending));
+            const answer = await this.noteDeparture(notes, () => amend(row, note.answer as Answer, sending));
             if (answer !== 'deleted') {
                 return answer;
             }
@@ -412,11 +411,12 @@ export class OutboxCourier<Row extends object, Answer> {
             await this.rows.setNote(note);
         }
 
-        return site.watchChanges(this.watchDeparture(notes), () => send(row, sending));
+        return this.noteDeparture(notes, () => send(row, sending));
     }
 
-    /** Gives what notes, at the first request that leaves, that the site may have the rows from then on. */
-    private watchDeparture(notes: OutboxNote<Row>[]): () => Promise<void> {
+    /** Notes, before the first request leaves that changes something, that the site may have the rows from then on. */
+    private async noteDeparture<T>(notes: OutboxNote<Row>[], work: () => Promise<T>): Promise<T> {
+        const site = await CoreSites.instance.getSite(this.siteId);
         let noting: Promise<void> | undefined;
         const noteAll = async () => {
             for (const note of notes.filter(({ state }) => state !== 'sent')) {
@@ -424,8 +424,12 @@ export class OutboxCourier<Row extends object, Answer> {
                 await this.rows.setNote(note);
             }
         };
-
-        return () => (noting ??= noteAll());
+        try {
+            return await site.watchChanges(() => (noting ??= noteAll()), work);
+        } finally {
+            // The request may be that of another row, and must not leave a note of this one after it has gone.
+            await noting?.catch(() => undefined);
+        }
     }
 
     /** What was uploaded for a row that has not changed since. */

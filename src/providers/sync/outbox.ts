@@ -181,6 +181,8 @@ interface Submission<Row, Answer> {
     /** Whether the user still waits. */
     isWaiting: () => boolean;
     draft?: CoreOutboxDraft;
+    /** What waited in its place before. */
+    earlier?: Row;
     /** What came of the latest delivery, whoever started it. */
     outcome?: OutboxDelivery<Row, Answer>;
 }
@@ -365,6 +367,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         draft?: CoreOutboxDraft,
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
+        const earlier = await rows.getWaiting(row).catch(() => undefined);
         if (!(await this.storeInTime(row, rows, siteId, draft))) {
             return { sent: true, answer: await this.sendUnstored(row, rows, siteId) };
         }
@@ -374,7 +377,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), row, isWaiting, draft };
+        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), row, isWaiting, draft, earlier };
         this.submissions.add(submission);
         const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
@@ -608,6 +611,9 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const rows = await this.openRows(siteId);
         const refusal = refused.find((other) => rows.isSameRow(other.row, row));
         if (refusal) {
+            if (submission.earlier) {
+                await rows.restore(submission.earlier, row);
+            }
             throw refusal.error;
         }
         // An earlier version that was taken says nothing of this one.

@@ -5,10 +5,9 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { inParts } from '@providers/utils/promises';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreRatingOfflineProvider, CoreRatingOfflineRecord } from './rating-offline';
+import type { CoreRatingOfflineRecord } from './rating-offline';
 import { CoreRatingSync } from './rating-sync';
 import type { CoreRatingAnswer, CoreRatingInfo, CoreRatingItem, CoreRatingItemRating } from './records';
 
@@ -45,10 +44,8 @@ export class CoreRatingProvider {
     static readonly RATING_SAVED_EVENT = 'core_rating_rating_saved';
 
     private readonly events = inject(CoreEventsProvider);
-    private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
-    private readonly utils = inject(CoreUtilsProvider);
 
     isRatingDisabledInSite(site = this.sites.getCurrentSite()): boolean {
         return site?.isFeatureDisabled('NoDelegate_CoreRating') ?? false;
@@ -60,18 +57,9 @@ export class CoreRatingProvider {
 
     /** Gives what the site says, or null if the rating waits to be sent. Fails if the site refuses it. */
     async addRating(rating: CoreRatingOfflineRecord, siteId = this.sites.getCurrentSiteId()): Promise<CoreRatingAnswer | null> {
-        const earlier = await this.offline.getRating(itemOf(rating), siteId).catch(() => undefined);
-        try {
-            const submission = await CoreRatingSync.instance.outbox.submit(rating, siteId);
-            if (submission.sent) {
-                return submission.answer;
-            }
-        } catch (error) {
-            if (earlier && this.utils.isWebServiceError(error)) {
-                // That one made place, yet the site may still take it.
-                await this.offline.addRating(earlier, siteId);
-            }
-            throw error;
+        const submission = await CoreRatingSync.instance.outbox.submit(rating, siteId);
+        if (submission.sent) {
+            return submission.answer;
         }
         this.events.trigger(
             CoreRatingProvider.RATING_SAVED_EVENT,

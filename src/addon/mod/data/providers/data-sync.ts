@@ -67,7 +67,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         getDraft: ({ action, entryid }) => (action === 'add' ? { entry: entryid } : undefined),
         compare: (a, b) => ORDER.indexOf(a.action) - ORDER.indexOf(b.action) || a.timemodified - b.timemodified,
         send: (row, sending) => this.send(row, sending),
-        amend: (row, earlier, sending) => this.send(row, sending, row.action === 'add' ? earlier?.id : undefined),
+        amend: (row, earlier, sending) => this.amend(row, earlier, sending),
         findOnSite: (row, options) => this.findOnSite(row, options),
         hasArrived: (row, siteId) => this.isReached(row, siteId),
         updateStored: (row, stored) => this.updateStored(row, stored),
@@ -141,6 +141,27 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(dataId, 'data', siteId);
 
         return { ...AddonModDataSyncProvider.RATED, instanceId };
+    }
+
+    private async amend(
+        row: AddonModDataOfflineAction,
+        earlier: AddonModDataEntry | undefined,
+        sending: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<AddonModDataEntry | undefined | 'deleted'> {
+        if (row.action !== 'add' || !earlier || Number(earlier.groupid) === Number(row.groupid)) {
+            return this.send(row, sending, row.action === 'add' ? earlier?.id : undefined);
+        }
+        // Sites cannot move an entry to another group.
+        const { siteId } = sending;
+        const deletion = { ...row, entryid: earlier.id, action: 'delete' } as const;
+        await this.send(deletion, sending);
+        const site = await this.sitesProvider.getSite(siteId);
+        await this.updateStored(deletion, {
+            siteId,
+            change: (key, change) => void site.changeStored(key, change).catch(() => undefined),
+        });
+
+        return 'deleted';
     }
 
     private async send(

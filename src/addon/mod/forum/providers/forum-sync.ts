@@ -56,9 +56,20 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             );
         },
         amend: async (row, earlier, sending) => {
-            const { posts } = await this.forums.getDiscussionPosts(earlier, sending.fresh);
+            const posts = await this.readPosts(earlier, sending);
             const first = posts.find(({ parentid }) => !Number(parentid));
-            await this.changePost(first, row, this.offline.getNewDiscussionFolder(row, sending.siteId), sending);
+            const newest = await this.readNewest(row.forumid, sending.fresh);
+            const [groupId] = newest.find(({ id }) => id === earlier)?.facts ?? [];
+            if (!first || (groupId !== undefined && groupId !== toGroup(row.groupid))) {
+                return this.makeRoom(first, posts, sending.siteId);
+            }
+            // In a long list nobody finds for whom it is.
+            await this.changePost(
+                groupId === undefined ? undefined : first,
+                row,
+                this.offline.getNewDiscussionFolder(row, sending.siteId),
+                sending,
+            );
 
             return earlier;
         },
@@ -84,7 +95,12 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
         },
         amend: async (row, earlier, sending) => {
-            await this.changePost({ id: earlier }, row, this.offline.getReplyFolder(row, sending.siteId), sending);
+            const posts = await this.readPosts(row.discussionid, sending);
+            const known = posts.find(({ id }) => Number(id) === earlier);
+            if (!known || !!known.isprivatereply !== !!row.options.private) {
+                return this.makeRoom(known, posts, sending.siteId);
+            }
+            await this.changePost(known, row, this.offline.getReplyFolder(row, sending.siteId), sending);
 
             return earlier;
         },
@@ -183,6 +199,39 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         await this.forums.updatePost(Number(post.id), subject, message, { attachmentsid }, sending.siteId);
     }
 
+    /** The posts of a discussion; none if it is gone. */
+    private async readPosts(discussionId: number, { fresh, siteId }: Sending): Promise<AddonModForumPost[]> {
+        try {
+            return (await this.forums.getDiscussionPosts(discussionId, fresh)).posts;
+        } catch (error) {
+            if (!(await this.isRefusalOfWork(error, siteId))) {
+                throw error;
+            }
+
+            return [];
+        }
+    }
+
+    /**
+     * Deletes a post that others can read than those for whom it is now: sites cannot move one. What has been answered stays, and its author
+     * hears of it.
+     */
+    private async makeRoom(
+        post: AddonModForumPost | undefined,
+        posts: readonly AddonModForumPost[],
+        siteId: string,
+    ): Promise<'deleted'> {
+        if (post) {
+            const isAnswered = posts.some(({ parentid }) => Number(parentid) === Number(post.id));
+            if (isAnswered || !post.capabilities.delete) {
+                throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+            }
+            await this.forums.deletePost(Number(post.id), siteId);
+        }
+
+        return 'deleted';
+    }
+
     private describePost({ name, subject, message }: { name: string; subject: string; message: string }, folder: string) {
         return { name, folder, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
     }
@@ -191,29 +240,32 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         row: AddonModForumOfflineDiscussionEntry,
         options: CoreOutboxQuestion,
     ): Promise<CoreOutboxCandidates<number>> {
-        const { siteId } = options;
-        const site = await this.sitesProvider.getSite(siteId);
-        const { discussions } = await this.forums.getDiscussions(row.forumid, {
+        const folder = this.offline.getNewDiscussionFolder(row, options.siteId);
+
+        return {
+            sent: await this.tell(row, [toGroup(row.groupid)], folder),
+            found: await this.readNewest(row.forumid, options),
+        };
+    }
+
+    private async readNewest(forumId: number, options: Pick<CoreOutboxQuestion, 'siteId' | 'readingStrategy'>) {
+        const site = await this.sitesProvider.getSite(options.siteId);
+        const { discussions } = await this.forums.getDiscussions(forumId, {
             ...options,
             sortOrder: site.wsAvailable('mod_forum_get_forum_discussions')
                 ? AddonModForumProvider.SORTORDER_CREATED_DESC
                 : undefined,
         });
-        // Sites have several numbers for everybody.
-        const toGroup = (id?: number) => Math.max(0, Number(id) || 0);
 
-        return {
-            sent: await this.tell(row, [toGroup(row.groupid)], this.offline.getNewDiscussionFolder(row, siteId)),
-            found: discussions.map(({ discussion, userid, groupid, created, subject, message = '', attachments }) => ({
-                id: Number(discussion),
-                time: Number(created),
-                userId: userid,
-                facts: [toGroup(groupid)],
-                texts: [subject, message],
-                files: attachments as CoreWSExternalFile[],
-                answer: Number(discussion),
-            })),
-        };
+        return discussions.map(({ discussion, userid, groupid, created, subject, message = '', attachments }) => ({
+            id: Number(discussion),
+            time: Number(created),
+            userId: userid,
+            facts: [toGroup(groupid)],
+            texts: [subject, message],
+            files: attachments as CoreWSExternalFile[],
+            answer: Number(discussion),
+        }));
     }
 
     private async findReplies(
@@ -338,5 +390,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         return { fullname: info?.fullname ?? '', urls: { profileimage: info?.userpictureurl } };
     }
 }
+
+/** Sites have several numbers for everybody. */
+const toGroup = (id?: number) => Math.max(0, Number(id) || 0);
 
 export class AddonModForumSync extends makeSingleton(AddonModForumSyncProvider) {}
