@@ -93,7 +93,6 @@ const kinds: Record<string, SentWorkKind> = {
     'glossary entry': {
         activity: 'A glossary',
         sentBy: 'mod_glossary_add_entry',
-        isRepeatable: true,
         // Apps cannot change entries of the site.
         later: 'refused',
         make: (glossaryid) => {

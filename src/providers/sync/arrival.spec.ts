@@ -1,6 +1,12 @@
+import { TestBed } from '@angular/core/testing';
+
+import { provideTesting } from '@testing/providers';
+
 import { isSameText, isSameWork } from './arrival';
 
 describe('What arrived is told from all else', () => {
+    beforeEach(() => void TestBed.configureTestingModule({ providers: [provideTesting()] }));
+
     it.each([
         ['Sea weed', '<p>Sea weed</p>'],
         ['<p>One</p>\n<p>two &amp; three</p>', '<div class="no-overflow"><p>One</p><p>two & three</p></div>'],

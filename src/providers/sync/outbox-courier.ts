@@ -268,16 +268,17 @@ export class OutboxCourier<Row extends object, Answer> {
         try {
             const candidates = await findOnSite?.(content, { ...askSite(siteId), since: departed ?? 0 });
             if (candidates) {
-                const claims = await this.rows.getClaims();
                 const found = candidates.found.filter(
                     (entry) =>
                         entry.id > (newest ?? 0) &&
                         (entry.time ?? Infinity) >= (departed ?? 0) &&
-                        !claims.has(entry.id) &&
                         isSameWork(candidates.sent, entry),
                 );
 
-                return found.sort((a, b) => a.id - b.id)[0];
+                return await this.rows.claimFirst(
+                    content,
+                    found.sort((a, b) => a.id - b.id),
+                );
             }
             const state = await hasArrived?.(content, siteId, wasTaken);
 
@@ -488,22 +489,19 @@ export class OutboxCourier<Row extends object, Answer> {
     }
 
     private removeTaken(row: Row, answer?: Answer, id?: number): Promise<boolean> {
+        const claim = this.makeClaim(row, answer, id);
+
         return this.finish(
             row,
             this.enterTaken(row, answer, (statements) =>
-                this.rows.remove(
-                    row,
-                    undefined,
-                    [...statements, ...this.makeClaim(row, answer, id)],
-                    this.options.amend && answer,
-                ),
+                this.rows.remove(row, undefined, [...statements, ...claim], this.options.amend && answer),
             ),
         );
     }
 
     /** Notes what on the site a row is, so that the same words of another are not taken for there. */
     private makeClaim(row: Row, answer: Answer | undefined, id = this.getEntryId(row, answer)): SQLiteDBStatement[] {
-        return this.options.findOnSite && id ? this.rows.makeClaim(id) : [];
+        return this.options.findOnSite && id ? this.rows.makeClaim(row, id) : [];
     }
 
     private getEntryId(row: Row, answer: Answer | undefined): number {

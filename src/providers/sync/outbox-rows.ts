@@ -40,18 +40,24 @@ export interface OutboxNote<Row> {
     answer?: unknown;
 }
 
+const ownersOf = new WeakMap<SQLiteDB, Map<string, string>>();
+
 /**
  * The waiting rows of one table and account, and notes of how far each has come. Every step is one transaction, so that the app
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
     private readonly unwritten: ReturnType<typeof getUnwritten>;
+    /** The rows that things on the site are, by table and id: several may ask for theirs at once. */
+    private readonly owners: Map<string, string>;
 
     constructor(
         private readonly db: SQLiteDB,
         private readonly table: CoreOfflineTable<Row>,
     ) {
         this.unwritten = getUnwritten(db);
+        this.owners = ownersOf.get(db) ?? new Map();
+        ownersOf.set(db, this.owners);
     }
 
     async getAll(): Promise<Row[]> {
@@ -157,15 +163,22 @@ export class OutboxRows<Row extends object> {
         }
     }
 
-    /** What on the site is known to be a row of this table, so that it can be no other. */
-    async getClaims(): Promise<Set<number>> {
+    /** Gives the first of some things on the site that is no other row of this table, and takes it for this one from then on. */
+    async claimFirst<Entry extends { id: number }>(row: Row, entries: readonly Entry[]): Promise<Entry | undefined> {
         const claims = await this.db.getRecords<CoreOutboxClaimRecord>(OUTBOX_CLAIMS_TABLE, { origin: this.table.name });
+        const stored = new Set(claims.map(({ entry }) => entry));
+        const first = entries.find(({ id }) => !stored.has(id) && [undefined, this.getId(row)].includes(this.getOwner(id)));
+        if (first) {
+            this.owners.set(this.getClaimId(first.id), this.getId(row));
+        }
 
-        return new Set(claims.map(({ entry }) => entry));
+        return first;
     }
 
-    /** Notes what on the site a row is. */
-    makeClaim(entry: number): SQLiteDBStatement[] {
+    /** Notes what on the site a row is. Other rows know it at once, and after a restart if the statements are run. */
+    makeClaim(row: Row, entry: number): SQLiteDBStatement[] {
+        this.owners.set(this.getClaimId(entry), this.getId(row));
+
         return [
             [
                 `DELETE FROM ${OUTBOX_CLAIMS_TABLE} WHERE time < ? AND ` +
@@ -276,6 +289,14 @@ export class OutboxRows<Row extends object> {
     /** Text that tells a row from those of all outboxes. */
     getId(row: Row): string {
         return getRowId(this.table, row);
+    }
+
+    private getOwner(entry: number): string | undefined {
+        return this.owners.get(this.getClaimId(entry));
+    }
+
+    private getClaimId(entry: number): string {
+        return `${this.table.name}#${entry}`;
     }
 
     private getKey(row: Row): Record<string, string | number | null> {

@@ -647,6 +647,9 @@ describe('Assignments', () => {
             if (failure) {
                 tests.site.control.fail(failure, 'mod_assign_submit_grading_form', 1);
                 await sync().catch(() => undefined);
+                // It fails with the first grade, while those after it are still under way.
+                const grading = TestBed.inject(AddonModAssignSyncProvider);
+                await Promise.all(group.map((member) => grading.waitForSync(grading.getGradeSyncId(id, member.id))));
                 tests.site.control.behave();
             }
             await sync();
