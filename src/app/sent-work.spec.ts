@@ -207,7 +207,7 @@ const kinds: Record<string, SentWorkKind> = {
     },
     comment: {
         sentBy: 'core_comment_add_comments',
-        isRepeatable: true,
+        isRepeatable: 'later',
         make: () => {
             const sync = TestBed.inject(CoreCommentsSyncProvider);
             const item = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };

@@ -44,8 +44,8 @@ export interface SentWorkKind {
      * writer, and "another" is another piece of work.
      */
     later?: 'refused' | 'another';
-    /** Whether people may do the same again, so that the site has it twice. */
-    isRepeatable?: boolean;
+    /** Whether people may do the same again, so that the site has it twice; in some places only once the first has gone. */
+    isRepeatable?: boolean | 'later';
     /** Whether nobody can take it back while it waits. */
     isKept?: boolean;
     /** Whether it is always done on the device first. */
@@ -256,7 +256,7 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             expect(await work.look()).toEqual(is(2));
         });
 
-        it.skipIf(!isRepeatable)('two with the same words, of which one never arrived', async () => {
+        it.skipIf(isRepeatable !== true)('two with the same words, of which one never arrived', async () => {
             const work = await open(kind);
             loseAnswer();
             expect(await work.submit('Alpha')).toBe('kept');

@@ -337,6 +337,17 @@ describe('CoreOutbox', () => {
         expect(world.posts['a']).toEqual(['good']);
     });
 
+    it('has a version wait again whose correction was refused', async () => {
+        start({ send: (row, sending) => (row.text === 'bad' ? Promise.reject(refusal) : post(row, sending)) });
+        isOnline = false;
+        await sync.outbox.submit({ topic: 1, name: 'row', text: 'good', time: null });
+        isOnline = true;
+        await expect(sync.outbox.submit({ topic: 1, name: 'row', text: 'bad', time: null })).rejects.toBe(refusal);
+        expect(await getWaiting()).toEqual(['good']);
+        await sync.outbox.sync(1);
+        expect([world.posts['a'], await getWaiting()]).toEqual([['good'], []]);
+    });
+
     it('uploads again only if the row has changed, when the call after the upload fails', async () => {
         let isDown = true;
         start({

@@ -7,6 +7,7 @@ import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { WRITTEN_TEXT } from '@testing/written-text';
 
@@ -95,6 +96,37 @@ describe('Forums', () => {
         expect(taken).toHaveLength(1);
         const { posts } = await TestBed.inject(AddonModForumProvider).getDiscussionPosts(taken[0].discussion);
         expect(posts[0].attachments!.map((file) => 'fileurl' in file && control.readFile(file.fileurl!))).toEqual(['there']);
+    });
+
+    it('let only one person read what was made private before it was known to have arrived', async () => {
+        const { control, url } = tests.site;
+        const siteId = await logIn(url, 'teacher');
+        const userid = (await TestBed.inject(CoreSitesProvider).getSite(siteId)).getUserId();
+        const forum = await getForum();
+        const forums = TestBed.inject(AddonModForumProvider);
+        const { discussions } = await forums.getDiscussions(forum.id);
+        const all = await Promise.all(discussions.map(({ discussion }) => forums.getDiscussionPosts(Number(discussion))));
+        const { id: postid, discussionid } = all
+            .flatMap(({ posts }) => posts)
+            .find(({ capabilities }) => capabilities.canreplyprivately)!;
+        const place = { forumid: forum.id, courseid: forum.course, discussionid, postid, userid, timecreated: 7 };
+        const reply = (message: string, isPrivate: boolean) =>
+            TestBed.inject(AddonModForumSyncProvider).replies.submit(
+                { ...place, name: '', subject: 'Only here', message, options: { private: isPrivate } },
+                siteId,
+            );
+
+        control.fail('truncated', 'mod_forum_add_discussion_post', 1);
+        expect(await reply('<p>To all</p>', false)).toEqual({ sent: false });
+        setOnline(false);
+        await reply('<p>To you</p>', true);
+        setOnline(true);
+        await TestBed.inject(AddonModForumSyncProvider).syncWaiting(siteId);
+        const { posts } = (await control.act('teacher', 'mod_forum_get_discussion_posts', { discussionid })) as {
+            posts: AddonModForumPost[];
+        };
+        const found = posts.filter(({ subject }) => subject === 'Only here');
+        expect(found.map(({ message, isprivatereply }) => [message, isprivatereply])).toEqual([['<p>To you</p>', true]]);
     });
 
     it.each([

@@ -93,7 +93,8 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
         try {
             const submission = await this.outbox.submit(entry, siteId);
 
-            return submission.sent ? submission.answer : { status: true, offline: true };
+            // A mark whose answer got lost, and that is there, has none.
+            return submission.sent ? (submission.answer ?? { status: true }) : { status: true, offline: true };
         } finally {
             this.marksAtOnce.delete(id);
         }
