@@ -1,0 +1,136 @@
+// Whoever goes back before a page has come pays nothing for it, and neither do others.
+import type { Page } from '@playwright/test';
+
+import { offerServices } from './services.ts';
+import { type DemoAccount, expect, followLink, logInAs, test } from './support.ts';
+
+type Button = string | RegExp;
+
+/** Where people write or play: an activity, the page that does it, and the buttons that lead there. */
+const ways: Record<string, { who: DemoAccount; pages: [activity: string, page: string, ...buttons: Button[]][] }> = {
+    'forms in which people write': {
+        who: 'student',
+        pages: [
+            ['All about the harbour', 'wiki-edit', 'Edit'],
+            ['What did you find?', 'forum-new-discussion', 'Start a discussion'],
+            ['A glossary', 'glossary-edit', 'Add an entry'],
+            ['Plants of the shore', 'data-edit', 'Add an entry'],
+            ['Your square metre', 'assign-edit', 'Add your work'],
+            ['Explain an idea with pebbles', 'workshop-edit-submission', 'Hand in your work'],
+            ['A feedback form', 'feedback-form', /Answer the questions|Go on answering/],
+        ],
+    },
+    'what people play': {
+        who: 'student',
+        pages: [
+            ['Do you know the tides?', 'quiz-player', 'Start the quiz'],
+            ['Into the harbour at night', 'lesson-player', 'Start'],
+        ],
+    },
+    'the work that teachers mark': {
+        who: 'teacher',
+        pages: [['Sketches of a stone', 'assign-submission-review', /^Needs grading/, /Hanna Virtanen/]],
+    },
+};
+
+/** How long the site takes to answer, in milliseconds: longer than people stay. */
+const SLOW = 1000;
+
+/** What makes others wait, or begins something whose time runs. */
+const BEGINNINGS = /start_attempt|launch_attempt|page_for_editing/;
+
+interface Blocks {
+    blockOperation(): void;
+    blocks: Map<string, Map<string, Set<string>>>;
+}
+
+/** Lets a flow count the clocks that run in the page. */
+async function countClocks(app: Page): Promise<void> {
+    await app.addInitScript(() => {
+        const running = new Set<unknown>();
+        const { setInterval, clearInterval } = window;
+        Object.assign(window, {
+            runningClocks: running,
+            setInterval: (...params: Parameters<typeof setInterval>) => {
+                const clock = setInterval(...params);
+                running.add(clock);
+
+                return clock;
+            },
+            clearInterval: (clock: number) => {
+                running.delete(clock);
+                clearInterval(clock);
+            },
+        });
+    });
+}
+
+/** What runs on in the app, whatever it shows. */
+const findRunning = (app: Page): Promise<{ clocks: number; held: string[] }> =>
+    app.evaluate(() => ({
+        clocks: (window as unknown as { runningClocks: Set<unknown> }).runningClocks.size,
+        held: [...findService<Blocks>('blockOperation').blocks.values()].flatMap((items) =>
+            [...items].flatMap(([item, operations]) => (operations.size ? [item] : [])),
+        ),
+    }));
+
+/** Completes when all that was asked is answered, and nothing has come of the answers that asks more. */
+function watchRequests(app: Page): () => Promise<void> {
+    const underWay = new Set<unknown>();
+    app.on('request', (request) => underWay.add(request));
+    for (const event of ['requestfinished', 'requestfailed'] as const) {
+        app.on(event as 'requestfinished', (request) => underWay.delete(request));
+    }
+
+    return async () => {
+        for (let quiet = 0; quiet < 3; quiet++) {
+            await app.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
+            if (underWay.size) {
+                quiet = -1;
+                await expect.poll(() => underWay.size).toBe(0);
+            }
+        }
+    };
+}
+
+for (const [what, { who, pages }] of Object.entries(ways)) {
+    test(`nothing is left behind when people go back at once: ${what}`, async ({ app, site }) => {
+        await offerServices(app);
+        await countClocks(app);
+        await app.reload();
+        await logInAs(app, site, who);
+        const settle = watchRequests(app);
+        const find = (button: Button) =>
+            app
+                .locator('.ion-page:not(.ion-page-hidden)')
+                .getByRole('button', { name: button, exact: typeof button === 'string' })
+                .filter({ visible: true })
+                .last();
+        for (const [name, page, ...buttons] of pages) {
+            await test.step(name, async () => {
+                await followLink(app, site.control.findAddress(name), find(buttons[0]));
+                const start = find(buttons.pop()!);
+                for (const button of buttons) {
+                    await find(button).click();
+                }
+                await expect(start).toBeVisible();
+                await settle();
+                const before = await findRunning(app);
+                site.control.forgetRequests();
+                site.control.slow(SLOW);
+                await start.click();
+                const opened = app.locator(`page-addon-mod-${page}`);
+                await opened.waitFor({ state: 'attached' });
+                await app.evaluate(() => history.back());
+                await expect(opened).toHaveCount(0);
+                site.control.behave();
+                await settle();
+                await expect.poll(() => findRunning(app), name).toEqual(before);
+                expect(site.control.calls().filter((called) => BEGINNINGS.test(called))).toEqual([]);
+                // The next activity may have a button of the same name.
+                await app.evaluate(() => history.back());
+                await expect(start).toHaveCount(0);
+            });
+        }
+    });
+}
