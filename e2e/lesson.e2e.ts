@@ -104,6 +104,36 @@ test('who comes back after the time is up sees the end, and not a page without a
     await expect(player).toContainText('The end of the lesson');
 });
 
+test('a timed lesson begins on the site only for a learner who is there, and goes on with the clock of the site', async ({
+    app,
+    site,
+}) => {
+    const name = 'Ten minutes to low tide';
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, name);
+    const player = playerOf(app);
+    /** Opens the lesson, and goes back before the site has said something that it waits for. */
+    const leaveEarly = async (asked: string) => {
+        site.control.slow(2500, asked);
+        const asking = app.waitForRequest((request) => !!request.postData()?.includes(asked));
+        await lesson.getByRole('button', { name: 'Start' }).click();
+        const answered = (await asking).response();
+        await player.getByRole('button', { name: 'Back' }).click();
+        await expect(player).toHaveCount(0);
+        await answered;
+        site.control.slow(0, asked);
+    };
+    const countStarts = () => site.control.calls().filter((call) => call === 'mod_lesson_launch_attempt').length;
+
+    site.control.forgetRequests();
+    await leaveEarly('mod_lesson_get_user_timers');
+    await leaveEarly('mod_lesson_get_page_data');
+    expect(countStarts()).toBe(1);
+    site.control.setClock(120);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await expect(player.getByRole('timer')).toContainText(/00:0[67]:/);
+});
+
 test('who is given more time for a lesson while they are at it gets it', async ({ app, site }) => {
     const name = 'Ten minutes to low tide';
     await app.clock.install();

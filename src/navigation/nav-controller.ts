@@ -223,10 +223,10 @@ export class NavController {
         return () => parts.delete(part);
     }
 
-    /** Whether the page on top agrees to be left, with all that it holds. */
-    async canLeave(): Promise<boolean> {
+    /** Whether the page on top agrees to be left, or covered by another one, with all that it holds. */
+    async canLeave(isCovered = false): Promise<boolean> {
         for (const part of this.getParts()) {
-            if (!(await part.canLeave())) {
+            if (!(await part.canLeave(isCovered))) {
                 return false;
             }
         }
@@ -288,7 +288,7 @@ export class NavController {
         const length = this.stack().length;
         const removesTop = change.removeCount !== undefined && change.removeStart! + change.removeCount === length;
         const coversTop = !!change.insert && (change.insertStart! < 0 || change.insertStart! >= length);
-        if (length && (removesTop || coversTop) && !(await this.canLeave())) {
+        if (length && (removesTop || coversTop) && !(await this.canLeave(!removesTop))) {
             return false;
         }
 

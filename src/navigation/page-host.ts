@@ -30,8 +30,12 @@ export interface CorePageHooks {
     ionViewWillLeave?(): void;
     ionViewDidLeave?(): void;
     ionViewWillUnload?(): void;
-    /** Asked before every way out of the page. False, or a failure, keeps the user on it. */
-    ionViewCanLeave?(): boolean | void | Promise<boolean | void>;
+    /**
+     * Asked before every way out of the page. False, or a failure, keeps the user on it.
+     *
+     * @param isCovered Whether the page stays below another one, as it is.
+     */
+    ionViewCanLeave?(isCovered: boolean): boolean | void | Promise<boolean | void>;
     /** Whether anything on it would be lost now. Without this, a page that may refuse to be left is taken to hold something. */
     hasBegun?(): boolean | Promise<boolean>;
 }
@@ -127,7 +131,8 @@ function setInputs(page: ComponentRef<unknown>, params: Record<string, unknown>)
 export interface CorePagePart {
     /** Whether it may say no, so that a gesture must not start to take the page away. */
     mayRefuse(): boolean;
-    canLeave(): Promise<boolean>;
+    /** @param isCovered Whether the page stays below another one, as it is. */
+    canLeave(isCovered?: boolean): Promise<boolean>;
     /** Whether it holds something that would go with the page. */
     hasBegun(): Promise<boolean>;
     /** Completes when the changes asked for so far are done. */
@@ -137,9 +142,9 @@ export interface CorePagePart {
 /** The part that a page, or a component on it, has by its hooks. */
 export const toPagePart = (find: () => CorePageHooks | undefined): CorePagePart => ({
     mayRefuse: () => !!find()?.ionViewCanLeave,
-    canLeave: async () => {
+    canLeave: async (isCovered = false) => {
         try {
-            return (await find()?.ionViewCanLeave?.()) !== false;
+            return (await find()?.ionViewCanLeave?.(isCovered)) !== false;
         } catch {
             return false;
         }

@@ -177,10 +177,7 @@ export const mod_lesson_launch_attempt = fn(
     (call, values) => {
         const module = enter(call, values.lessonid, values.password, values.review);
         if (!teaches(call, module) && !values.review) {
-            const retake = beginRetake(call.site, module, call.user.id);
-            if (settingsOf(module).timelimit && !retake.lastPage) {
-                retake.started = now();
-            }
+            beginRetake(call.site, module, call.user.id);
             call.noteUpdate(module, 'timers');
         }
 

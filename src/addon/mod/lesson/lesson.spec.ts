@@ -477,6 +477,19 @@ describe('Lessons', () => {
         expect(Math.abs(end - Date.now() / 1000 - 1200)).toBeLessThan(5);
     });
 
+    it('show what is left by the clock of the site to who had left before the first page came', async () => {
+        const name = 'Ten minutes to low tide';
+        const { course, instance } = await tests.getModule(name);
+        await (await begin(name)).launch();
+        tests.site.control.setClock(200);
+        const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+        fixture.componentRef.setInput('lessonId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        const end = await vi.waitUntil(() => fixture.componentInstance['endTime']());
+        expect(Math.abs(end - Date.now() / 1000 - 400)).toBeLessThan(5);
+    });
+
     it.each([
         ['tells its time', -3600],
         ['does not', 0],

@@ -7,7 +7,6 @@ import {
     inject,
     Injector,
     input,
-    OnDestroy,
     OnInit,
     runInInjectionContext,
     signal,
@@ -95,7 +94,7 @@ interface Way {
         TranslatePipe,
     ],
 })
-export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
+export class AddonModLessonPlayerPage implements OnInit {
     readonly lessonId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
     /** The page to begin with; the first if absent. */
@@ -170,6 +169,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private editing?: CoreSyncEditing;
+    /** Whether the page is on its way out. */
+    private isLeaving = false;
     private works = 0;
     /** Whether the time is up, and the retake has not been ended. Nothing more can be answered then. */
     private isOutOfTime = false;
@@ -187,13 +188,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         void this.start();
     }
 
-    ngOnDestroy(): void {
-        this.editing?.end();
-    }
-
     /** People are asked only if an answer would be lost. */
-    async ionViewCanLeave(): Promise<boolean> {
-        return (await this.questionForm()?.unsaved.canLeave()) ?? true;
+    async ionViewCanLeave(isCovered: boolean): Promise<boolean> {
+        const canLeave = (await this.questionForm()?.unsaved.canLeave()) ?? true;
+        this.isLeaving = canLeave && !isCovered;
+
+        return canLeave;
     }
 
     @CoreReads()
@@ -201,20 +201,24 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         this.loaded.set(false);
         this.screen.loadError.set('');
         // What was done without the site stays where it is while the lesson goes on.
-        this.editing ??= this.sync.startEditing(this.lessonId(), this.siteId);
+        const { screen } = this;
+        const { ready } = (this.editing ??= screen.hold(() => this.sync.startEditing(this.lessonId(), this.siteId)));
         try {
             // An answer that a silent site may still take does no harm: what is known of the retake is read anew with each step.
-            await (await this.sites.getSite(this.siteId)).outlasts(this.editing.ready);
-            const run = await this.open();
+            await screen.ask(async () => (await this.sites.getSite(this.siteId)).outlasts(ready));
+            const run = await screen.ask(() => this.open());
             this.run.set(run);
             if (await run.isFinished()) {
                 await this.finishRetake();
 
                 return;
             }
+            if (this.isLeaving) {
+                return;
+            }
             const { accessInfo } = run.play;
             const messages = this.review() ? [] : await run.launch(this.pageId());
-            const endTime = this.review() ? 0 : await run.getEndTime();
+            const endTime = this.review() ? 0 : await screen.ask(() => run.getEndTime());
             await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
             // If the time is up already, the end must not come before the page, which would take its place.
             this.endTime.set(this.end() ? 0 : endTime);
@@ -301,7 +305,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         const load = isSet(this.page()?.displaymenu) ? () => this.run()!.getPages() : undefined;
         const params = { lesson: this.lesson()!, courseId: this.courseId(), current, load };
         const pageId = await this.modals.open('AddonModLessonMenuModalPage', params, { lateral: true });
-        if (pageId !== undefined && pageId !== current && (await this.ionViewCanLeave())) {
+        if (pageId !== undefined && pageId !== current && (await this.ionViewCanLeave(true))) {
             await this.changePage(pageId);
         }
     }
@@ -330,10 +334,13 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         const canBeOffline = !isReview && this.lessons.isLessonOffline(listed);
         let isOffline = !isReview && (hasOffline || (!this.app.isOnline() && canBeOffline));
 
+        // Those with a password do not tell at first.
+        const mayBeTimed = !isReview && listed.timelimit !== 0;
         const read = async (readingStrategy: CoreSitesReadingStrategy) =>
             Promise.all([
                 this.lessons.getAccessInformation(id, { ...options, readingStrategy }),
                 this.readLesson(readingStrategy),
+                mayBeTimed ? this.lessons.getTimers(id, { ...options, readingStrategy }).catch(() => []) : [],
             ]);
         const readNow = async () => {
             const reading = read(OnlyNetwork);
@@ -352,7 +359,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
 
             return read(PreferCache);
         };
-        const [accessInfo, lesson] = await (isOffline ? read(PreferCache) : readNow());
+        const [accessInfo, lesson, timers] = await (isOffline ? read(PreferCache) : readNow());
         this.lesson.set(lesson);
         const reason = this.lessons.getPreventAccessReason(accessInfo, password !== undefined, isReview);
         if (reason) {
@@ -361,7 +368,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         if (isReview && this.retake() !== accessInfo.attemptscount - 1) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.errorreviewretakenotlast'));
         }
-        const play = { lesson, courseId, accessInfo, password, siteId };
+        const play = { lesson, courseId, accessInfo, password, earlierStart: timers.at(-1)?.starttime, siteId };
 
         return runInInjectionContext(this.injector, () => new AddonModLessonRetake(play, isOffline, isReview));
     }
@@ -417,7 +424,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         } catch {
             return;
         } finally {
-            this.editing = this.sync.startEditing(lesson.id, this.siteId);
+            // What people have ended is ended also if they have left.
+            if (!this.screen.isGone) {
+                this.editing = this.screen.hold(() => this.sync.startEditing(lesson.id, this.siteId));
+            }
         }
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
         const options = { cmId: lesson.coursemodule, siteId: this.siteId, readingStrategy };

@@ -76,7 +76,7 @@ export class AddonModLessonRetake {
 
     /** When the time is up, in seconds by the clock of the device; 0 if there is no limit, or nobody but the site knows. */
     async getEndTime(): Promise<number> {
-        const { accessInfo, lesson, siteId } = this.play;
+        const { accessInfo, earlierStart, lesson, siteId } = this.play;
         const limit = lesson.timelimit ?? 0;
         if (!limit || isSet(accessInfo.canmanage)) {
             return 0;
@@ -89,12 +89,21 @@ export class AddonModLessonRetake {
         );
         const now = this.time.timestamp();
         const started = timers.at(-1)?.starttime;
+        if (!wasBegun && this.isOffline()) {
+            return (await this.engine.startRetake(this.play)) + limit;
+        }
         if (!wasBegun) {
-            if (started && !this.isOffline() && !this.clock.isKnown(siteId)) {
+            // Without a connection, the clock goes on.
+            await this.utils.ignoreErrors(this.enterAccess({ leftduringtimedsession: true }));
+        }
+        // Who left before the first page had come goes on with the clock that began then.
+        if (!wasBegun && started !== earlierStart) {
+            if (started && !this.clock.isKnown(siteId)) {
                 this.clock.set(started, siteId, this.launchedAt);
             }
+
             // The clock of the device may be wrong, but who has just begun has all of the time.
-            return (this.isOffline() ? await this.engine.startRetake(this.play) : await this.enterBegun(now)) + limit;
+            return now + limit;
         }
 
         // Sites also list starts of which nothing came, so only the latest is sure to be that of this retake.
@@ -223,13 +232,6 @@ export class AddonModLessonRetake {
                 this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
             ]);
         }
-    }
-
-    /** Without a connection, the clock of a retake that was begun with it goes on. Gives the time. */
-    private async enterBegun(now: number): Promise<number> {
-        await this.utils.ignoreErrors(this.enterAccess({ leftduringtimedsession: true }));
-
-        return now;
     }
 
     /** Who takes the lesson again without a connection begins a new retake. */
