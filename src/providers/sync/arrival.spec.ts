@@ -1,11 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { provideTesting } from '@testing/providers';
 
 import { isSameText, isSameWork } from './arrival';
 
 describe('What arrived is told from all else', () => {
-    beforeEach(() => void TestBed.configureTestingModule({ providers: [provideTesting()] }));
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.inject(CoreTextUtilsProvider);
+    });
 
     it.each([
         ['Sea weed', '<p>Sea weed</p>'],
