@@ -138,6 +138,18 @@ describe('Calendar', () => {
         }
     });
 
+    it('makes an event for one group though another group has got the same since the line broke off', async () => {
+        siteId = await logIn(site.url, 'teacher');
+        const [morning, afternoon] = [31, 32];
+        const exam = (groupid: number) => eventOn(day, 'My exam', { eventtype: 'group', groupcourseid: 3, groupid });
+        site.control.fail('cut', 'core_calendar_submit_create_update_form', 1);
+        expect(await sync.submitEvent(undefined, exam(morning), siteId)).toBe(false);
+        await calendar.submitEventOnline(0, exam(afternoon), siteId);
+        await sync.syncWaiting(siteId);
+        const found = (await getDay()).filter(({ name }) => name === 'My exam').map(({ groupid }) => groupid);
+        expect(found.sort()).toEqual([morning, afternoon]);
+    });
+
     it('sends an event that was changed after its answer got lost as a change, and makes no second one', async () => {
         site.control.fail('truncated', 'core_calendar_submit_create_update_form', 1);
         await sync.submitEvent(undefined, eventOn(day, 'My walk'), siteId);

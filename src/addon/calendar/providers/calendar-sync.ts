@@ -252,7 +252,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         row: AddonCalendarOfflineEvent,
         { id, repeatid, eventcount }: AddonCalendarEvent,
         fresh: AddonCalendarReadOptions & { siteId: string },
-    ): Promise<AddonCalendarEvent> {
+    ): Promise<AddonCalendarEvent | 'deleted'> {
         if ((row.repeats ?? 1) === (eventcount ?? 1)) {
             return this.sendEvent({ ...row, repeatid: repeatid ?? null, repeateditall: 1 }, id, fresh);
         }
@@ -262,7 +262,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             () => this.isGone(id, fresh.siteId),
         );
 
-        return this.sendEvent(row, 0, fresh);
+        return 'deleted';
     }
 
     private async sendEvent(
