@@ -78,7 +78,9 @@ test('on a full device people read, post and write messages as ever', { tag: '@c
     await expect(page('discussion')).toContainText('Is it raining?');
     await field.fill('And tomorrow?');
     await page('discussion').getByRole('button', { name: 'Back' }).click();
-    await expect(page('group-conversations')).toBeVisible();
+    await openConversation();
+    // Now it is stored.
+    await expect(field).toHaveValue('And tomorrow?');
     await app.reload();
     await openConversation();
     await expect(field).toHaveValue('And tomorrow?');
