@@ -367,7 +367,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         draft?: CoreOutboxDraft,
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
-        const earlier = await rows.getWaiting(row).catch(() => undefined);
+        // Asked before the row takes its place, and not waited for: a device may keep silent.
+        const earlier = rows.getWaiting(row).catch(() => undefined);
         if (!(await this.storeInTime(row, rows, siteId, draft))) {
             return { sent: true, answer: await this.sendUnstored(row, rows, siteId) };
         }
@@ -377,7 +378,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), row, isWaiting, draft, earlier };
+        const submission: Submission<Row, Answer> = {
+            id: this.getDeliveryId(row, siteId),
+            row,
+            isWaiting,
+            draft,
+            earlier: await earlier,
+        };
         this.submissions.add(submission);
         const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
