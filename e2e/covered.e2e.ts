@@ -1,7 +1,8 @@
 // What stands below dialogs, other pages and other tabs is there again when they are gone.
 import type { Page } from '@playwright/test';
 
-import { findPackage, packageName, played } from './scorm-packages.ts';
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { countAttempts, packageName, playedIn, press as pressIn, readAttempt } from './scorm-packages.ts';
 import { offerServices } from './services.ts';
 import {
     addSite,
@@ -139,25 +140,91 @@ test('a list with nothing open beside it is there after a login in the browser',
 test.describe('packages', () => {
     test.use(packagesPlay);
 
-    test('a package goes on after a page that covered it', async ({ app, site }) => {
+    const player = (app: Page) => screen(app, 'addon-mod-scorm-player').filter({ visible: true });
+    const lesson = (app: Page) => playedIn(player(app));
+    const press = (app: Page, name: string) => pressIn(lesson(app), name);
+    const leave = (app: Page, timeout?: number) =>
+        app.locator('core-back-button').filter({ visible: true }).last().click({ timeout });
+    /** Over all pages that a link has opened. */
+    const goBackTo = (app: Page, text: string) =>
+        expect(async () => {
+            if (!(await lesson(app).getByText(text).isVisible())) {
+                await leave(app, 5000);
+                await expect(lesson(app).getByText(text)).toBeVisible({ timeout: 5000 });
+            }
+        }).toPass();
+    const start = async (app: Page, site: RunningDemoSite, name = packageName) => {
+        await (await openActivity(app, site, name)).getByRole('button', { name: /^(Start|Continue)/ }).click();
+        await expect(player(app)).toBeVisible();
+    };
+
+    for (const [setting, forcenewattempt] of Object.entries({ 'is always new': 2, 'is new after one that was completed': 1 })) {
+        test(`an attempt that ${setting} is the same after a page that covered it`, async ({ app, site }) => {
+            site.control.changeModule(site.control.findModule(packageName), { settings: { forcenewattempt } });
+            await logInAs(app, site);
+            await start(app, site);
+            for (const name of ['Next', 'Next', 'Next', 'Go back to the beach at once']) {
+                await press(app, name);
+            }
+            await launch(app, site.control.findAddress('A glossary'));
+            await app.getByRole('button', { name: 'Add an entry' }).waitFor();
+            await goBackTo(app, 'The question');
+            await leave(app);
+            await expect(app.getByText('Your grade: 100%')).toBeVisible();
+            expect(await countAttempts(site, packageName)).toBe(1);
+        });
+    }
+
+    test('a package goes on from what was done in it on a page above', async ({ app, site }) => {
         await logInAs(app, site);
-        await findPackage(site, packageName);
-        const page = await openActivity(app, site, packageName);
-        await page.getByRole('button', { name: 'Start' }).click();
-        const lesson = played(app);
-        const player = screen(app, 'addon-mod-scorm-player');
-        const press = (name: string) => lesson.getByRole('button', { name, exact: true }).click();
-        await press('Next');
-        await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
+        await start(app, site);
+        await press(app, 'Next');
+        await start(app, site);
+        await expect(lesson(app).getByText('Page 2 of 3')).toBeVisible();
+        await press(app, 'Next');
+        await expect(lesson(app).getByText('Page 3 of 3')).toBeVisible();
+        await leave(app);
+        await expect(player(app)).toHaveCount(0);
+        await goBackTo(app, 'Page 3 of 3');
+        await leave(app);
+        await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location']).toBe('2');
+        expect(await countAttempts(site, packageName)).toBe(1);
+    });
+
+    test('a package goes on where it was after another on its origin, and loses nothing when it is left from above', async ({
+        app,
+        site,
+    }) => {
+        await offerServices(app);
+        await app.reload();
+        await logInAs(app, site);
+        // As where a school has a single second host.
+        await app.evaluate(() => {
+            interface Player {
+                isPlayable: unknown;
+                getPlace(files: object): { origin: string };
+            }
+            const packages = findService<Player>('isPlayable');
+            const getPlace = packages.getPlace.bind(packages);
+            const origin = `${location.protocol}//p${'0'.repeat(32)}.${location.host}`;
+            packages.getPlace = (files) => ({ ...getPlace(files), origin });
+        });
+        await start(app, site);
+        await press(app, 'Next');
+        await start(app, site, 'Safe on the shore, two tries');
+        await expect(lesson(app).getByText('Page 1 of 3')).toBeVisible();
+        await goBackTo(app, 'Page 2 of 3');
+
+        await press(app, 'Next');
+        await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location']).toBe('2');
+        const spent = (await readAttempt(site, packageName))[1]['cmi.core.total_time'];
+        // It is told in full seconds.
+        await app.waitForTimeout(1000);
         await launch(app, site.control.findAddress('A glossary'));
         await app.getByRole('button', { name: 'Add an entry' }).waitFor();
-        await expect(async () => {
-            await app.getByRole('button', { name: 'Back' }).filter({ visible: true }).first().click({ timeout: 2000 });
-            await expect(player).toBeVisible({ timeout: 2000 });
-        }).toPass();
-        await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
-        await press('Next');
-        await expect(lesson.getByText('Page 3 of 3')).toBeVisible();
+        await openTab(app, 'Home');
+        await openTab(app, 'Home');
+        await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.total_time']).not.toBe(spent);
     });
 
     test('an exercise goes on after a page that covered it', async ({ app, site }) => {

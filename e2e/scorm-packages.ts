@@ -1,5 +1,5 @@
 // Packages that keep score, for flows that play them.
-import { expect, type FrameLocator, type Page } from '@playwright/test';
+import { expect, type FrameLocator, type Locator, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 
@@ -7,8 +7,10 @@ import type { RunningDemoSite } from '../demo-site/server.ts';
 export const packageName = 'Safe on the shore';
 
 /** The page of the package, in the frame of the player. */
-export const played = (app: Page): FrameLocator =>
-    app.locator('page-addon-mod-scorm-player core-iframe iframe').contentFrame().frameLocator('iframe');
+export const playedIn = (player: Locator): FrameLocator =>
+    player.locator('core-iframe iframe').contentFrame().frameLocator('iframe');
+
+export const played = (app: Page): FrameLocator => playedIn(app.locator('page-addon-mod-scorm-player'));
 
 export async function findPackage(site: RunningDemoSite, name: string): Promise<number> {
     const { scorms } = (await site.control.act('student', 'mod_scorm_get_scorms_by_courses')) as {
@@ -16,6 +18,14 @@ export async function findPackage(site: RunningDemoSite, name: string): Promise<
     };
 
     return scorms.find((scorm) => scorm.name === name)!.id;
+}
+
+export async function countAttempts(site: RunningDemoSite, name: string): Promise<number> {
+    const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+    const params = { scormid: await findPackage(site, name), userid };
+    const answer = await site.control.act('student', 'mod_scorm_get_scorm_attempt_count', params);
+
+    return (answer as { attemptscount: number }).attemptscount;
 }
 
 /** What the site has of an attempt, object by object. */

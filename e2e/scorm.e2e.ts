@@ -1,6 +1,6 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Locator, Page, Request } from '@playwright/test';
 
-import { findPackage, packageName, played, press, readAttempt } from './scorm-packages.ts';
+import { countAttempts, findPackage, packageName, played, press, readAttempt } from './scorm-packages.ts';
 import { documentArrives, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
@@ -166,4 +166,48 @@ test('a package opens at once where the site wants that, and while the site is s
     site.control.behave();
     await leave(app);
     await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location']).toBe('2');
+});
+
+test('a package that is left while it opens begins no attempt, and keeps nothing from being sent', async ({
+    app,
+    site,
+    context,
+}) => {
+    site.control.changeModule(site.control.findModule(packageName), { settings: { forcenewattempt: 2 } });
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    const start = () => page.getByRole('button', { name: /^Start/ }).click();
+    /** Opens the package, and goes back before the site has said something that it waits for. */
+    const leaveEarly = async (name: string) => {
+        const isAsked = (request: Request) => !!request.postData()?.includes(name);
+        const asked = app.waitForRequest(isAsked);
+        site.control.slow(2500, name);
+        await start();
+        const answered = (await asked).response();
+        await leave(app);
+        await expect(player(app)).toHaveCount(0);
+        await answered;
+        site.control.behave();
+    };
+    const playOffline = async () => {
+        await start();
+        await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+        await goOffline(app);
+        await press(played(app), 'Next');
+        await expect(player(app)).toContainText('Saved on this device');
+        await leave(app);
+        await expect(page).toContainText('sent as soon as possible');
+    };
+    const readPlace = async (attempt: number) => (await readAttempt(site, packageName, attempt))[1]['cmi.core.lesson_location'];
+
+    await leaveEarly('mod_scorm_get_scorm_attempt_count');
+    await playOffline();
+    site.control.slow(2500, 'mod_scorm_insert_scorm_tracks');
+    await context.setOffline(false);
+    await leaveEarly('mod_scorm_insert_scorm_tracks');
+    await expect.poll(() => readPlace(1)).toBe('1');
+    await playOffline();
+    await context.setOffline(false);
+    await expect.poll(() => readPlace(2)).toBe('1');
+    expect(await countAttempts(site, packageName)).toBe(2);
 });

@@ -323,10 +323,10 @@ const kinds: Record<string, SentWorkKind> = {
                 // Packages report values one by one, so there is no row for all of them.
                 outbox: {
                     submit: async ({ value }: { value: string }) => {
-                        const { attempt } = await TestBed.inject(AddonModScormHelperProvider).open(
+                        const opener = TestBed.inject(AddonModScormHelperProvider);
+                        const { attempt } = await opener.begin(
                             scorm,
-                            'normal',
-                            false,
+                            await opener.choose(scorm, 'normal', false, siteId),
                             siteId,
                         );
                         const track = { scoid, element: 'cmi.core.lesson_location', value };

@@ -30,7 +30,7 @@ import {
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { maskSecrets } from '@providers/utils/secrets';
+import { describeError, maskSecrets } from '@providers/utils/secrets';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -212,24 +212,29 @@ export class CoreIframeComponent implements OnDestroy {
             this.loading.set(false);
             this.loaded.emit(frame);
         };
-        const played = await this.player.play(frame, shown, {
-            packageInterface: this.packageInterface(),
-            onLoad: showLoaded,
-            onHeight: (height) => this.contentHeight.emit(height),
-            onMicrophone: () => this.microphoneWanted.emit(),
-            onError: (reason) => {
-                this.logger.error('A package cannot be played.', reason);
-                this.loading.set(false);
-                void this.dom.showErrorModal('core.errorloadingcontent', true);
-            },
-            onReplaced: () => this.showEnded(),
-            onOpen: (link) => this.leavePackage(link),
-        });
-        if (this.frame === frame) {
-            this.played = played;
-            box.prepend(frame);
-        } else {
-            played.dispose();
+        const onError = (reason: string) => {
+            this.logger.error('A package cannot be played.', reason);
+            this.loading.set(false);
+            void this.dom.showErrorModal('core.errorloadingcontent', true);
+        };
+        try {
+            const played = await this.player.play(frame, shown, {
+                packageInterface: this.packageInterface(),
+                onLoad: showLoaded,
+                onHeight: (height) => this.contentHeight.emit(height),
+                onMicrophone: () => this.microphoneWanted.emit(),
+                onError,
+                onReplaced: () => this.showEnded(),
+                onOpen: (link) => this.leavePackage(link),
+            });
+            if (this.frame === frame) {
+                this.played = played;
+                box.prepend(frame);
+            } else {
+                played.dispose();
+            }
+        } catch (error) {
+            onError(describeError(error));
         }
     }
 

@@ -47,10 +47,11 @@ describe('CorePackageOrigins', () => {
         const giveWay = vi.fn(async function (this: { isOver: boolean }) {
             this.isOver = true;
         });
-        const enter = (name: string) =>
+        const enter = (name: string, isAlone = false) =>
             origins.enter(
                 place(name, '2', shared),
-                () => ({ name, origin: shared, isOver: false, giveWay }) as unknown as CorePlayedPackage,
+                async () => ({ name, origin: shared, isOver: false, giveWay }) as unknown as CorePlayedPackage,
+                isAlone,
             );
 
         await Promise.all([enter('a'), enter('a')]);
@@ -59,5 +60,8 @@ describe('CorePackageOrigins', () => {
         expect([giveWay.mock.calls.length, cleared()]).toEqual([2, ['a stored']]);
         await enter('b');
         expect([giveWay.mock.calls.length, cleared()]).toEqual([2, []]);
+        // One that goes on from what it has stored must not do so twice at a time.
+        await enter('b', true);
+        expect([giveWay.mock.calls.length, cleared()]).toEqual([4, []]);
     });
 });

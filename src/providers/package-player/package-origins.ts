@@ -66,19 +66,20 @@ export class CorePackageOrigins {
     }
 
     /**
-     * Has a package play there alone: others on the same origin end, and it finds nothing that they have stored. Frames of the same
-     * package play side by side.
+     * Has a package play there alone: others on the same origin end, and it finds nothing that they have stored.
+     *
+     * @param isAlone Whether other frames of the same package end too, in place of playing side by side with it.
      */
-    async enter(next: CorePackageOrigin, start: () => CorePlayedPackage): Promise<CorePlayedPackage> {
+    async enter(next: CorePackageOrigin, start: () => Promise<CorePlayedPackage>, isAlone = false): Promise<CorePlayedPackage> {
         let played: CorePlayedPackage | undefined;
-        const begin = () => {
-            played ??= start();
+        const begin = async () => {
+            played ??= await start();
             this.played.add(played);
 
             return played;
         };
         await this.inTurn(async () => {
-            const others = this.findPlayed(next.origin).filter(({ name }) => name !== next.name);
+            const others = this.findPlayed(next.origin).filter(({ name }) => isAlone || name !== next.name);
             await Promise.all(others.map((other) => other.giveWay()));
             const known = await this.find(next.origin);
             let isLeft = false;
@@ -86,7 +87,7 @@ export class CorePackageOrigins {
                 isLeft = this.findPlayed(next.origin).length > 0 || !(await this.clear(known, 'stored'));
             }
             await this.store({ ...next, isleft: isLeft ? 1 : 0 });
-            begin();
+            await begin();
         });
 
         return begin();

@@ -7,7 +7,6 @@ import { provideTesting } from '@testing/providers';
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
 import { CorePackageOrigins } from './package-origins';
 import { CorePackagePlayer } from './package-player';
-import type { CorePackagePlayerOptions } from './played-package';
 
 const folder = `${storedFilesBase()}sites/1/filepool`;
 
@@ -26,7 +25,7 @@ describe('CorePackagePlayer', () => {
     };
 
     /** Plays the part of the page in the frame. */
-    const play = async (path: string, options: CorePackagePlayerOptions = {}) => {
+    const play = async (path: string, options: Parameters<CorePackagePlayer['play']>[2] = {}) => {
         const origins = { enter: async (_place: object, start: () => unknown) => start() };
         TestBed.configureTestingModule({
             providers: [
@@ -133,7 +132,7 @@ describe('CorePackagePlayer', () => {
         const results = [() => Promise.reject(new Error('Full')), () => Promise.resolve()];
         const store = vi.fn((_changes: object) => results.shift()!());
         const { say, port, start } = await play('single.html', {
-            packageInterface: { name: 'scores', data: { score: '1' }, store },
+            packageInterface: { name: 'scores', begin: async () => ({ data: { score: '1' } }), store },
         });
         const confirmed = new Promise<MessageToPlayer>((resolve) => (port.onmessage = ({ data }) => resolve(data)));
         say({ type: 'changes', number: 1, changes: { score: '2' } });

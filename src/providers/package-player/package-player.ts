@@ -15,7 +15,7 @@ import { CorePackageOrigin, CorePackageOrigins } from './package-origins';
 import { CorePackageInterface, CorePackagePlayerOptions, CorePlayedPackage, runHiddenPlayer } from './played-package';
 
 export type { CorePackageFiles } from './package-files';
-export type { CorePackageInterface, CorePlayedPackage } from './played-package';
+export type { CorePackageInterface, CorePackageStart, CorePlayedPackage } from './played-package';
 
 /**
  * Plays stored packages and pages, which are the work of other people, on origins of their own: see
@@ -44,7 +44,7 @@ export class CorePackagePlayer {
     async play(
         frame: HTMLIFrameElement,
         played: string | CorePackageFiles,
-        options: CorePackagePlayerOptions = {},
+        options: CorePackagePlayerOptions & { packageInterface?: CorePackageInterface } = {},
     ): Promise<CorePlayedPackage> {
         frame.setAttribute('sandbox', [...FRAME_RIGHTS, 'allow-modals'].join(' '));
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
@@ -52,18 +52,23 @@ export class CorePackagePlayer {
         const files = this.open(played);
         const { packageInterface: used } = options;
         const place = this.getPlace(files);
-        const start: PlayerStart = {
-            name: place.name,
-            start: files.start,
-            texts: {
-                questionsHidden: this.translate.instant('core.questionshidden'),
-                open: this.translate.instant('core.open'),
-            },
-            archive: await files.getArchive(),
-            interface: used && { name: used.name, data: used.data, ...(used.hasAll && { hasAll: true }) },
+        const archive = await files.getArchive();
+        const begin = async (): Promise<CorePlayedPackage> => {
+            const start: PlayerStart = {
+                name: place.name,
+                start: files.start,
+                texts: {
+                    questionsHidden: this.translate.instant('core.questionshidden'),
+                    open: this.translate.instant('core.open'),
+                },
+                archive,
+                interface: used && { name: used.name, ...(await used.begin()) },
+            };
+
+            return new CorePlayedPackage(frame, place.origin, start, files, options);
         };
 
-        return this.origins.enter(place, () => new CorePlayedPackage(frame, place.origin, start, files, options));
+        return this.origins.enter(place, begin, used?.isAlone);
     }
 
     /**
@@ -93,11 +98,11 @@ export class CorePackagePlayer {
      */
     async collectChanges(
         played: string | Pick<CorePackageFiles, 'id' | 'siteId'>,
-        { name, data, store }: CorePackageInterface,
+        { name, store }: Pick<CorePackageInterface, 'name' | 'store'>,
     ): Promise<void> {
         const place = this.getPlace(typeof played === 'string' ? this.open(played) : played);
-        const options = { packageInterface: { name, data, store } };
-        await runHiddenPlayer(place.origin, { name: place.name, interface: { name, data } }, options);
+        const options = { packageInterface: { store } };
+        await runHiddenPlayer(place.origin, { name: place.name, interface: { name, data: {} } }, options);
     }
 
     private open(played: string | CorePackageFiles): CorePackageFiles {

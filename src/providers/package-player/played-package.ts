@@ -10,16 +10,22 @@ import type { CorePackageFiles } from './package-files';
 export interface CorePackageInterface {
     /** As in `src/player/interfaces.ts`. */
     name: string;
-    /** What it can answer from at once. */
-    data: Record<string, string>;
-    /** Whether what was left in the player has been fetched with `collectChanges`, so that nothing there is new. */
-    hasAll?: boolean;
+    /** Whether it goes on from what was stored, so that it plays in one place at a time: where it begins, it ends elsewhere. */
+    isAlone?: boolean;
+    /** Gives what it can answer from at once. Called each time it begins: more may have been stored since the last time. */
+    begin(): Promise<CorePackageStart>;
     /** Stores changes for good. Should that fail they come again, at the latest when the package is played next. */
     store(changes: Record<string, string>): Promise<unknown>;
 }
 
+export interface CorePackageStart {
+    data: Record<string, string>;
+    /** Whether what was left in the player has been fetched with `collectChanges`, so that nothing there is new. */
+    hasAll?: boolean;
+}
+
 export interface CorePackagePlayerOptions {
-    packageInterface?: CorePackageInterface;
+    packageInterface?: Pick<CorePackageInterface, 'store'>;
     /** A page of the package has loaded. */
     onLoad?(): void;
     /** The package says how high its content is, in pixels. */
@@ -30,7 +36,7 @@ export interface CorePackagePlayerOptions {
     onError?(reason: string): void;
     /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
     onOpen?(url: string): Promise<unknown>;
-    /** It had to end for another package that plays on the same origin. Its frame is gone. */
+    /** It had to end for another one: see `CorePackageOrigins.enter`. Its frame is gone. */
     onReplaced?(): void;
 }
 

@@ -6,6 +6,7 @@ import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
+import type { AddonModScormMode } from './constants';
 import { AddonModScormAttemptSender } from './providers/attempt-sender';
 import { AddonModScormHelperProvider } from './providers/scorm-helper';
 import type { AddonModScormRecord } from './providers/records';
@@ -32,8 +33,13 @@ describe('Packages that keep score', () => {
         (await scorms().getScos(id)).find(({ scormtype }) => scormtype === 'sco')!.id;
     const report = (scoid: number, values: Record<string, string>): AddonModScormTrack[] =>
         Object.entries(values).map(([name, value]) => ({ scoid, element: `cmi.core.${name}`, value }));
+    const open = async (scorm: AddonModScormRecord, mode: AddonModScormMode = 'normal', wantsNew = false) => {
+        const opener = TestBed.inject(AddonModScormHelperProvider);
+
+        return opener.begin(scorm, await opener.choose(scorm, mode, wantsNew, tests.siteId), tests.siteId);
+    };
     const play = async (scorm: AddonModScormRecord, values: Record<string, string>, wantsNew = false) => {
-        const { attempt } = await TestBed.inject(AddonModScormHelperProvider).open(scorm, 'normal', wantsNew, tests.siteId);
+        const { attempt } = await open(scorm, 'normal', wantsNew);
         await offline().saveTracks(scorm, attempt, report(await getSco(scorm), values), tests.siteId);
 
         return attempt;
@@ -195,7 +201,7 @@ describe('Packages that keep score', () => {
         tests.site.control.emptyActivity(SHORE);
         await scorms().getAttemptCountOnline(scorm.id, { readingStrategy: 2 });
         setOnline(false);
-        const { attempt, isNew } = await TestBed.inject(AddonModScormHelperProvider).open(scorm, 'normal', false, tests.siteId);
+        const { attempt, isNew } = await open(scorm);
         expect([attempt, isNew]).toEqual([1, true]);
         expect((await scorms().getScormUserData(scorm.id, 1))[scoid].userdata).toMatchObject({ status: '', score_raw: '' });
 
@@ -285,14 +291,12 @@ describe('Packages that keep score', () => {
 
     it('begin no attempt with a preview, and a new one behind all where each opening begins one', async () => {
         const scorm = { ...(await getScorm()), forcenewattempt: 2 };
-        const open = (mode: 'browse' | 'normal') =>
-            TestBed.inject(AddonModScormHelperProvider).open(scorm, mode, false, tests.siteId);
-        expect(await open('browse')).toMatchObject({ mode: 'browse', isNew: false });
+        expect(await open(scorm, 'browse')).toMatchObject({ mode: 'browse', isNew: false });
         expect(await offline().getAllAttempts()).toEqual([]);
 
         await playElsewhere(scorm, 1, { lesson_status: 'incomplete' });
-        expect(await open('normal')).toMatchObject({ attempt: 2, isNew: true });
-        expect(await open('normal')).toMatchObject({ attempt: 3, isNew: true });
+        expect(await open(scorm)).toMatchObject({ attempt: 2, isNew: true });
+        expect(await open(scorm)).toMatchObject({ attempt: 3, isNew: true });
     });
 
     it('count as completed once they have a score, where the teacher wants that', async () => {

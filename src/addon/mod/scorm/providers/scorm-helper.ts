@@ -25,7 +25,7 @@ export interface AddonModScormOpenAttempt extends AddonModScormPlay {
     hasLastWords: boolean;
     /** Whether what is done waits until the player is closed, since the site could not be asked for the attempt. */
     isOffline: boolean;
-    /** What the site has of it, if the device has no room for it. */
+    /** What the site has of it, as long as it is not in the store: it has not begun, or the device has no room for it. */
     unstored?: AddonModScormAttemptData;
 }
 
@@ -57,11 +57,11 @@ export class AddonModScormHelperProvider {
     }
 
     /**
-     * Decides which attempt is played, and how, and takes it into the store, from which it plays.
+     * Decides which attempt is played, and how. By this none begins: see `begin`.
      *
      * @param wantsNew Whether the user asked for a new one.
      */
-    async open(
+    async choose(
         scorm: AddonModScormRecord,
         wanted: AddonModScormMode,
         wantsNew: boolean,
@@ -100,7 +100,7 @@ export class AddonModScormHelperProvider {
                           ...options,
                           readingStrategy: isOffline ? CoreSitesReadingStrategy.OnlyCache : CoreSitesReadingStrategy.OnlyNetwork,
                       });
-            const data = await read().catch((error) => {
+            unstored = await read().catch((error) => {
                 if (this.utils.isWebServiceError(error)) {
                     throw error;
                 }
@@ -109,16 +109,26 @@ export class AddonModScormHelperProvider {
                 // What the site said before is what the attempt goes on from.
                 return isNew ? {} : this.scorms.getScormUserDataOnline(scorm.id, attempt, options);
             });
-            await this.offline.createNewAttempt(scorm, attempt, data, siteId).catch((error) => {
-                if (isOffline) {
-                    throw error;
-                }
-                // What goes straight to the site needs no room here.
-                unstored = data;
-            });
         }
 
         return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords, unstored };
+    }
+
+    /** Takes an attempt into the store, from which it plays. */
+    async begin(scorm: AddonModScormRecord, chosen: AddonModScormOpenAttempt, siteId: string): Promise<AddonModScormOpenAttempt> {
+        const { attempt, isOffline, unstored } = chosen;
+        try {
+            await (unstored && this.offline.createNewAttempt(scorm, attempt, unstored, siteId));
+
+            return { ...chosen, unstored: undefined };
+        } catch (error) {
+            if (isOffline) {
+                throw error;
+            }
+
+            // What goes straight to the site needs no room here.
+            return chosen;
+        }
     }
 
     private async isIncomplete({ id, coursemodule }: AddonModScormRecord, attempt: number, siteId: string): Promise<boolean> {

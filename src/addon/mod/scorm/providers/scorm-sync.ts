@@ -226,7 +226,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         try {
             await this.player.collectChanges(address, {
                 name: 'scorm12',
-                data: { object: '' },
                 store: async (changes) => {
                     const { changed, tracks } = readChanges(changes);
                     await this.offline.saveLastWords(rows[0].scormid, tracks, changed, siteId);

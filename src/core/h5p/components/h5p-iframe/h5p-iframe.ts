@@ -217,7 +217,7 @@ export class CoreH5PIframeComponent {
             // Where nothing counts, results of another time wait on.
             const store = results?.store ?? (() => Promise.reject(new Error('Results do not count here.')));
 
-            return { files, interface: { name: 'h5p', data, store } };
+            return { files, interface: { name: 'h5p', begin: async () => ({ data }), store } };
         } catch (error) {
             this.logger.error('Error loading downloaded index:', error, maskSecrets(fileUrl));
 

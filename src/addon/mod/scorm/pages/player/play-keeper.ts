@@ -60,21 +60,25 @@ export class AddonModScormPlayKeeper {
         private readonly onKept: (ends: readonly AddonModScormEnd[]) => void,
     ) {}
 
-    /** Whether what lies in the player may be newer than what the device has. */
-    get hasLastWords(): boolean {
-        return !!this.play?.open.hasLastWords || this.isFull();
-    }
-
     begin(scorm: AddonModScormRecord, open: AddonModScormOpenAttempt): void {
         this.play = { scorm, open };
         this.isLeaving = false;
         this.isOffline.set(open.isOffline);
     }
 
-    /** @param address Where the package lies that begins to play. */
-    async notePlayed(address: string): Promise<void> {
+    /**
+     * Gives whether the device has all that the package has said before.
+     *
+     * @param address Where the package lies that begins to play.
+     */
+    async notePlayed(address: string): Promise<boolean> {
+        const { open } = this.play!;
+        const hasAll = !open.hasLastWords && !this.isFull();
+        open.hasLastWords = true;
         this.played = address;
         await this.updatePlayed(address);
+
+        return hasAll;
     }
 
     /** Completes when the device has it. If it fails, the player keeps it too, and brings it again with what comes next. */
@@ -134,6 +138,8 @@ export class AddonModScormPlayKeeper {
 
     /** Completes when nothing is on its way any more, and sees to it that the rest is sent. */
     async leave(): Promise<void> {
+        this.isLeaving = true;
+        clearTimeout(this.retry);
         await this.sending;
         this.waitingWork.sendLater(this.siteId);
     }

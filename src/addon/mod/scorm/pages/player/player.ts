@@ -17,8 +17,8 @@ import { CoreCourseOpenerComponent } from '@core/activity/components/opener/open
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CorePackageInterface } from '@providers/package-player/package-player';
-import { CoreSitesProvider } from '@providers/sites';
+import { CorePackageInterface, CorePackageStart } from '@providers/package-player/package-player';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -140,8 +140,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     private access: AddonModScormAccessInformation = {};
     private editing?: CoreSyncEditing;
     private isChanging = false;
-    /** The object that ended when another page covered this one. */
-    private ended?: AddonModScormTocEntry;
+    private isCovered = false;
 
     ngOnInit(): void {
         document.body.classList.add('core-tabs-may-hide');
@@ -149,27 +148,30 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        void this.keeper.leave().finally(() => this.editing?.end());
+        void this.keeper.leave();
     }
 
-    /** The package has come to its end when the page was left, and begins anew where it was. */
+    /** What ended as another page covered this one goes on in the same attempt, whatever came of it. */
     ionViewWillEnter(): void {
-        if (this.ended) {
+        if (this.isCovered) {
+            this.isCovered = false;
             this.isChanging = false;
-            this.played.set([]);
-            void this.start();
+            this.played.update((played) => played.map((sco) => ({ ...sco, since: Date.now() })));
+            void this.utils.ignoreErrors(this.scorm() ? this.loadContents() : Promise.resolve());
         }
     }
 
-    /** The package has its last words before the page goes. */
-    async ionViewCanLeave(): Promise<boolean> {
+    /** The package has its last words before the page goes, or may go together with those above it. */
+    async ionViewCanLeave(isCovered: boolean): Promise<boolean> {
         this.isChanging = true;
+        this.isCovered = isCovered;
         await this.frame()?.close();
-        await this.keeper.end();
-        // The activity below shows what came of it, and sends the rest.
-        this.editing?.end();
-        this.editing = undefined;
-        this.ended = this.current();
+        if (!isCovered) {
+            await this.keeper.end();
+            // The activity below shows what came of it, and sends the rest.
+            this.editing?.end();
+            this.editing = undefined;
+        }
 
         return true;
     }
@@ -178,19 +180,28 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     protected async start(): Promise<void> {
         this.loaded.set(false);
         this.screen.loadError.set('');
+        const { screen, siteId } = this;
+        const options = { cmId: this.moduleId(), siteId };
         try {
-            const options = { cmId: this.moduleId(), siteId: this.siteId };
-            const scorm = await this.scorms.records.get(this.courseId(), this.moduleId(), options);
+            const scorm = await screen.ask(() => this.scorms.records.get(this.courseId(), this.moduleId(), options));
             if (!this.editing) {
                 // What still waits goes first, so that the attempt can go on with the site.
-                await this.utils.ignoreErrors(this.sync.syncActivity(scorm.id, this.siteId));
-                this.editing = this.sync.startEditing(scorm.id, this.siteId);
+                await screen.ask(() => this.utils.ignoreErrors(this.sync.syncActivity(scorm.id, siteId)));
+                this.editing = screen.hold(() => this.sync.startEditing(scorm.id, siteId));
             }
-            await this.editing.ready;
-            const [play, access] = await Promise.all([
-                this.opener.open(scorm, this.mode(), this.newAttempt() && !this.ended, this.siteId),
-                this.scorms.getAccessInformation(scorm.id, options).catch(() => ({})),
-            ]);
+            const { ready } = this.editing;
+            await screen.ask(() => ready);
+            const [chosen, access] = await screen.ask(() =>
+                Promise.all([
+                    this.opener.choose(scorm, this.mode(), this.newAttempt(), siteId),
+                    this.scorms.getAccessInformation(scorm.id, options).catch(() => ({})),
+                ]),
+            );
+            if (this.isChanging && !this.isCovered) {
+                // The page is on its way out.
+                return;
+            }
+            const play = await this.opener.begin(scorm, chosen, siteId);
             this.scorm.set(scorm);
             this.access = access;
             this.play.set(play);
@@ -207,7 +218,6 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                 await this.keeper.keep([{ scoid: first.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
             }
             await this.loadSco(first);
-            this.ended = undefined;
         } catch (error) {
             this.screen.showLoadError(error, 'addon.mod_scorm.errorgetscorm');
         } finally {
@@ -279,7 +289,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     private findFirst(scorm: AddonModScormRecord, { isNew, mode }: AddonModScormOpenAttempt): AddonModScormTocEntry | undefined {
         const contents = this.contents();
-        const wanted = this.ended?.id || this.scoId() || (isNew ? Number(scorm.launch) : 0);
+        const wanted = this.scoId() || (isNew ? Number(scorm.launch) : 0);
 
         return contents.find((sco) => sco.id === wanted && isPlayable(sco)) ?? getFirstSco(contents, mode);
     }
@@ -298,25 +308,31 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     private async loadSco(sco: AddonModScormTocEntry): Promise<void> {
         const scorm = this.scorm()!;
-        const { attempt, mode } = this.play()!;
-        const options = { cmId: scorm.coursemodule, siteId: this.siteId };
-        const [src, data] = await Promise.all([
-            this.scorms.getScoSrc(sco, this.moduleUrl(), this.siteId),
-            this.scorms.getScormUserData(scorm.id, attempt, options),
-        ]);
-        await this.keeper.notePlayed(src);
-        const known = this.keeper.enter(data)[sco.id] ?? { scoid: sco.id, userdata: {}, defaultdata: {} };
+        const src = await this.scorms.getScoSrc(sco, this.moduleUrl(), this.siteId);
         const packageInterface = {
             name: 'scorm12',
-            data: makePlayData(attempt, known, mode, this.keeper.changed),
-            hasAll: !this.keeper.hasLastWords,
+            isAlone: true,
+            begin: () => this.begin(sco.id, src),
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
         this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
         if (sco.scormtype === 'asset') {
-            await this.completeAsset(sco, mode);
+            await this.completeAsset(sco, this.play()!.mode);
         }
         void this.utils.ignoreErrors(this.scorms.logLaunchSco(scorm.id, sco.id, scorm.name, this.siteId));
+    }
+
+    /** An object plays now, from what is known of it. */
+    private async begin(scoid: number, address: string): Promise<CorePackageStart> {
+        const { id, coursemodule: cmId } = this.scorm()!;
+        const { attempt, mode } = this.play()!;
+        // It was read a moment ago, and other packages wait while this one begins.
+        const options = { cmId, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const data = this.keeper.enter(await this.scorms.getScormUserData(id, attempt, options));
+        const known = data[scoid] ?? { scoid, userdata: {}, defaultdata: {} };
+        const hasAll = await this.keeper.notePlayed(address);
+
+        return { hasAll, data: makePlayData(attempt, known, mode, this.keeper.changed) };
     }
 
     /** What reports nothing is done once it was seen. */
