@@ -33,6 +33,9 @@ export const isDeviceFull = (error: unknown): boolean =>
     (error instanceof DatabaseError && error.fault === 'full') ||
     (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED);
 
+/** In bytes. What is kept for a full device does not help with more, and each try takes its time. */
+const LARGEST_HELPED = 8_000_000;
+
 /** The device's SQL databases, each known by its name. */
 export abstract class DeviceDatabases {
     /** Opens a database, and creates it when it is missing. */
@@ -51,13 +54,17 @@ export abstract class DeviceDatabases {
         return [];
     }
 
-    /** Writes a file that cannot be had again. On a full device it gets room from what the databases keep for that time. */
-    async withRoom<T>(write: () => Promise<T>): Promise<T> {
+    /**
+     * Writes a file that cannot be had again. On a full device it gets room from what the databases keep for that time.
+     *
+     * @param size How large it is, in bytes.
+     */
+    async withRoom<T>(size: number, write: () => Promise<T>): Promise<T> {
         for (;;) {
             try {
                 return await write();
             } catch (error) {
-                if (!isDeviceFull(error) || !(await this.giveRoom())) {
+                if (!isDeviceFull(error) || size > LARGEST_HELPED || !(await this.giveRoom())) {
                     throw error;
                 }
             }

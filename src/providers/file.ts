@@ -318,7 +318,7 @@ export class CoreFileProvider {
     ): Promise<FileEntry> {
         await this.init();
 
-        return this.databases.withRoom(async () => {
+        return this.databases.withRoom(file.size - offset, async () => {
             const writer = await this.files.createWriter(this.basePath, this.toRelativePath(path), { replace: !append, append });
             try {
                 let start = offset;

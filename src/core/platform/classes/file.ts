@@ -214,7 +214,7 @@ export class BrowserFile extends DeviceFiles {
     }
 
     writeFile(folder: string, name: string, data: DeviceFileData, options?: DeviceWriteOptions): Promise<FileEntry> {
-        return this.databases.withRoom(async () => {
+        return this.databases.withRoom(new Blob([data]).size, async () => {
             const writer = await this.createWriter(folder, name, options);
             try {
                 await writer.write(data);

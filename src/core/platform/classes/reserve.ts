@@ -19,31 +19,36 @@ export class CoreReserve {
         root.catch(() => undefined);
     }
 
-    /** Whether nothing of it was given up. Before it is first made that is so, too. */
+    /** Whether nothing of it was given up. One that is not there yet, or was being made when the app was closed, says nothing. */
     async isWhole(): Promise<boolean> {
         try {
-            const folder = await (await this.root).getDirectoryHandle(FOLDER);
+            const [first] = await listNames(await (await this.root).getDirectoryHandle(FOLDER));
 
-            return (await listNames(folder)).length >= PIECES;
+            return first === '0';
         } catch {
             return true;
         }
     }
 
-    /** Gives whether there was anything left to give up. */
+    /** Gives whether there was anything left to give up. The piece that is made first goes first. */
     async giveUp(): Promise<boolean> {
         try {
             const folder = await (await this.root).getDirectoryHandle(FOLDER);
-            const name = (await listNames(folder)).at(-1);
-            if (!name) {
-                return false;
+            for (const name of await listNames(folder)) {
+                // One that is being made just now cannot go.
+                const isGone = await folder.removeEntry(name).then(
+                    () => true,
+                    () => false,
+                );
+                if (isGone) {
+                    return true;
+                }
             }
-            await folder.removeEntry(name);
-
-            return true;
         } catch {
-            return false;
+            // There is none.
         }
+
+        return false;
     }
 
     /** Makes what is missing, and gives whether there is room for more. */
