@@ -12,7 +12,7 @@ export class CoreStoreHealth {
     /** Whether the browser may remove it after a while, which only a place on the home screen prevents. */
     readonly needsHomeScreen = signal(false);
 
-    /** Whether the device has no space for anything new. What is there can be read. */
+    /** Whether the device has no space for downloads. What people write has some of its own, as long as that lasts. */
     readonly isFull = signal(false);
 
     /** Set when a database was damaged and has been replaced by what could be read of it, until the user has been told. */
