@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreSite, CoreSiteInfo, CoreSiteLocalMobileResult } from './site';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { DeviceCredentials } from '@device/credentials';
-import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -256,6 +256,32 @@ describe('CoreSitesProvider', () => {
         expect(events).toEqual([`session_expired ${id}`]);
         await sites.updateSiteToken(school.url, 'student', 'new', 'private');
         await expect(sites.getLoggedInSitesIds()).resolves.toEqual([id]);
+    });
+
+    it('is not in an account that was left on a device without any room', async () => {
+        school.control.forceLogout();
+        const id = await logIn(school.url);
+        const run = databases.run.bind(databases);
+        const full = vi
+            .spyOn(databases, 'run')
+            .mockImplementation((name, statements) =>
+                statements.every(([sql]) => sql.startsWith('SELECT'))
+                    ? run(name, statements)
+                    : Promise.reject(new DatabaseError('Full', { fault: 'full' })),
+            );
+        await sites.logout();
+        full.mockRestore();
+
+        startApp();
+        await expect(sites.restoreSession()).resolves.toBe(false);
+        expect([sites.getCurrentSite()?.getToken(), events]).toEqual(['', [`session_expired ${id}`]]);
+
+        // There is room again, so the next way out takes the token along.
+        await sites.logout();
+        await expect(appDb().getRecord('sites_2', { id })).resolves.toMatchObject({ token: '', loggedOut: 1 });
+        await logIn(school.url);
+        startApp();
+        await expect(sites.restoreSession()).resolves.toBe(true);
     });
 
     it('deletes an account and leaves nothing of it', async () => {

@@ -34,6 +34,7 @@ import { compareSummaries, summarise } from './sites/summaries';
 import { siteSchema } from './sites/tables';
 import { CoreSiteUpdateNotice } from './sites/update-notice';
 import { CoreSiteVersionOutcome, CoreSiteVersions, getReleaseNumber } from './sites/versions';
+import { CoreDomUtils } from './utils/dom';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
 import { CoreUtilsProvider } from './utils/utils';
@@ -329,11 +330,15 @@ export class CoreSitesProvider {
         try {
             if (site && siteId) {
                 const isForced = site.getStoredConfig('tool_mobile_forcelogout') === '1';
-                await this.utils.allPromises([
-                    this.accounts.clearCurrentId(),
-                    isForced ? this.setSiteLoggedOut(siteId, true) : Promise.resolve(),
-                ]);
+                // If that cannot be recorded, the next start opens the account again, or asks for its password.
+                const leaving = this.accounts
+                    .clearCurrentId()
+                    .catch((error) => this.logger.error('The current account could not be left', error));
+                await this.utils.allPromises([leaving, isForced ? this.setSiteLoggedOut(siteId, true) : undefined]);
             }
+        } catch (error) {
+            // Whoever comes next must not find the account open without a word.
+            void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordevicefull', true);
         } finally {
             this.announceLogout(siteId);
         }

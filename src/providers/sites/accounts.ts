@@ -6,7 +6,7 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { DeviceCredentials } from '@device/credentials';
-import { DeviceDatabases } from '@device/databases';
+import { DeviceDatabases, isDeviceFull } from '@device/databases';
 import { DeviceLocalStorage } from '@device/local-storage';
 
 import { CoreLostAccounts } from './lost-accounts';
@@ -19,6 +19,11 @@ export const CURRENT_SITE_TABLE = 'current_site';
  * its database before the app is there.
  */
 const ACCOUNTS_MARK = 'CoreHasAccounts';
+/**
+ * How the marks begin of accounts that somebody has left while the device had no room to note it in the database. The next start must
+ * not be in them.
+ */
+const LEFT_MARK = 'CoreLeftAccount-';
 /** Accounts that are gone, but whose database and files may still have to go. */
 const DELETED_SITES_TABLE = 'deleted_sites';
 
@@ -161,12 +166,24 @@ export class CoreSiteAccounts {
             this.appDB.getSqlInsertQuery(SITES_TABLE, { id: account.id, ...(await this.toRow(account)) }),
             [`DELETE FROM ${DELETED_SITES_TABLE} WHERE id = ?`, [account.id]],
         ]);
+        this.forgetLeft(account.id);
     }
 
     /** Changes the given fields, and keeps the others. */
     async update(id: string, changes: Partial<Omit<CoreStoredSite, 'id'>>): Promise<void> {
         await this.dbReady;
-        await this.appDB.updateRecords(SITES_TABLE, await this.toRow(changes), { id });
+        try {
+            await this.appDB.updateRecords(SITES_TABLE, await this.toRow(changes), { id });
+        } catch (error) {
+            if (!changes.loggedOut || !isDeviceFull(error) || !this.markLeft(id)) {
+                throw error;
+            }
+
+            return;
+        }
+        if (changes.token !== undefined) {
+            this.forgetLeft(id);
+        }
     }
 
     /** Takes an account off the lists at once, and notes that its database and files have to go. */
@@ -250,17 +267,43 @@ export class CoreSiteAccounts {
     }
 
     private async fromRow(row: CoreStoredSiteRow): Promise<CoreStoredSite> {
+        const wasLeft = this.wasLeft(row.id);
+
         return {
             id: row.id,
             siteUrl: row.siteUrl,
-            token: await this.reveal(row.token),
+            token: wasLeft ? '' : await this.reveal(row.token),
             info: await this.revealInfo(parseRecord<CoreSiteInfo>(row.info)),
             privateToken: await this.reveal(row.privateToken),
             config: parseRecord<CoreSiteConfig>(row.config),
-            loggedOut: row.loggedOut === 1,
+            loggedOut: wasLeft || row.loggedOut === 1,
             oauthId: row.oauthId ?? undefined,
             firstUrl: row.firstUrl ?? undefined,
         };
+    }
+
+    private wasLeft(id: string): boolean {
+        try {
+            return this.localStorage.get(LEFT_MARK + id) !== null;
+        } catch {
+            return false;
+        }
+    }
+
+    private markLeft(id: string): boolean {
+        try {
+            this.localStorage.set(LEFT_MARK + id, 'true');
+
+            return true;
+        } catch {
+            return false;
+        }
+    }
+
+    private forgetLeft(id: string): void {
+        if (this.wasLeft(id)) {
+            this.localStorage.remove(LEFT_MARK + id);
+        }
     }
 
     private async protectInfo({ functionsByName, ...info }: CoreSiteInfo): Promise<CoreSiteInfo> {
