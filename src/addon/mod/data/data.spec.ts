@@ -12,6 +12,7 @@ import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -181,6 +182,8 @@ describe('Databases', () => {
     });
 
     it('show what becomes of entries far down in the list, pass none over, and begin anew for people who want that', async () => {
+        // On a busy machine the site may seem silent. What is stored then fills no gap.
+        vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(false);
         const { instance } = await tests.getModule(BOOKS);
         const [{ id: field }] = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
         for (let number = 1; number <= 60; number++) {

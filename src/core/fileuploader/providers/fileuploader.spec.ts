@@ -308,13 +308,17 @@ describe('CoreFileUploaderProvider', () => {
 
                 return TestBed.inject(CoreUtilsProvider).isWebServiceError(error);
             };
-            for (const failure of ['error200', 'error403', 'html'] as const) {
+            // What a proxy or the network of a hotel says in place of a site may pass, as a mishap of the site does.
+            for (const [failure, isFinal] of [
+                ['error200', true],
+                ['error403', true],
+                ['error500', false],
+                ['html', false],
+            ] as const) {
                 site.control.fail(failure, 'notes.txt', 2);
-                expect(await isRefusal(), failure).toBe(true);
+                expect(await isRefusal(), failure).toBe(isFinal);
                 site.control.behave();
             }
-            site.control.fail('error500', 'notes.txt', 1);
-            expect(await isRefusal()).toBe(false);
             expect(readAll(await sendStored([notes]))).toEqual({ '/notes.txt': 'notes' });
         });
 

@@ -158,12 +158,9 @@ export class AddonModAssignGradingComponent {
             return true;
         }
         const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-        if (!(await this.utils.promiseWorks(isSure))) {
-            return false;
-        }
-        this.isGivenUp = true;
+        this.isGivenUp = await this.utils.promiseWorks(isSure);
 
-        return true;
+        return this.isGivenUp;
     }
 
     /** Gives whether the grade was given, or there was nothing to give. What fails is shown, and the form stays as it is. */
