@@ -4,6 +4,7 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
@@ -104,27 +105,45 @@ describe('Ratings', () => {
         expect(text).toContain(`${fullname}: Very good`);
     });
 
-    it('that wait stay on screen when the site is asked again', async () => {
-        setOnline(false);
-        await ratings.addRating(row);
-        const getInfo = (): CoreRatingInfo => ({
-            component: 'mod_forum',
-            ratingarea: 'post',
-            scales: [{ id: 5, isnumeric: true, max: 5 }],
-            ratings: [{ itemid: 501, canrate: true, canviewaggregate: true, rating: null, aggregatestr: '', count: 0 }],
-        });
+    const getInfo = (rating: number | null = null): CoreRatingInfo => ({
+        component: 'mod_forum',
+        ratingarea: 'post',
+        scales: [{ id: 5, isnumeric: true, max: 5 }],
+        ratings: [{ itemid: 501, canrate: true, canviewaggregate: true, rating, aggregatestr: '', count: 0 }],
+    });
+    const show = () => {
         const fixture = TestBed.createComponent(CoreRatingRateComponent);
         const inputs = { itemId: 501, itemSetId: 50, instanceId: row.instanceid, courseId: 2, scaleId: 5, userId: 2 };
         Object.entries({ ...inputs, aggregateMethod: 1, ratingInfo: getInfo() }).forEach(([name, value]) =>
             fixture.componentRef.setInput(name, value),
         );
         fixture.autoDetectChanges();
+
+        return fixture;
+    };
+
+    it('that wait stay on screen when the site is asked again', async () => {
+        setOnline(false);
+        await ratings.addRating(row);
+        const fixture = show();
         const element = fixture.nativeElement as HTMLElement;
         await vi.waitUntil(() => element.textContent.includes('4'));
 
         fixture.componentRef.setInput('ratingInfo', getInfo());
         await fixture.whenStable();
         await vi.waitUntil(() => element.textContent.includes('4'));
+    });
+
+    it('are not said to wait when they turn out to be there', async () => {
+        const given = { getKeys: () => [], read: async () => ({ ratinginfo: getInfo(4) }) };
+        TestBed.inject(CoreRatingSyncProvider).registerPlace('mod_forum', given);
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const { componentInstance } = show();
+        site.control.fail('truncated', 'core_rating_add_rating', 1);
+        await componentInstance['userRatingChanged'](4);
+        expect(toast).toHaveBeenCalledTimes(1);
+        await componentInstance['userRatingChanged'](4);
+        expect([toast.mock.calls.length, await waiting()]).toEqual([1, []]);
     });
 
     it('of several answers are joined, the later ones first', () => {

@@ -21,7 +21,7 @@ export class CoreRatingProviderForScripts {
         rateduserid: number,
         aggregation: number,
         siteId?: string,
-    ): Promise<CoreRatingAnswer | null> {
+    ): Promise<CoreRatingAnswer | undefined | null> {
         const item = { component, ratingarea, contextlevel, instanceid, itemid, itemsetid, courseid };
 
         return this.ratings.addRating({ ...item, scaleid, rating, rateduserid, aggregation }, siteId);

@@ -55,8 +55,14 @@ export class CoreRatingProvider {
         return site?.wsAvailable(ADD_RATING) ?? false;
     }
 
-    /** Gives what the site says, or null if the rating waits to be sent. Fails if the site refuses it. */
-    async addRating(rating: CoreRatingOfflineRecord, siteId = this.sites.getCurrentSiteId()): Promise<CoreRatingAnswer | null> {
+    /**
+     * Gives what the site says, or null if the rating waits to be sent. Fails if the site refuses it. What the site said is not known if the
+     * rating turned out to be there.
+     */
+    async addRating(
+        rating: CoreRatingOfflineRecord,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<CoreRatingAnswer | undefined | null> {
         const submission = await CoreRatingSync.instance.outbox.submit(rating, siteId);
         if (submission.sent) {
             return submission.answer;

@@ -65,7 +65,7 @@ export class AddonModWorkshopProviderForScripts {
         };
         const result = await this.sync.submissions.submit(row, siteId);
 
-        return result.sent && result.answer.id;
+        return result.sent && result.answer?.id;
     }
 
     async updateSubmission(
@@ -123,7 +123,7 @@ export class AddonModWorkshopProviderForScripts {
         };
         const result = await this.sync.assessments.submit(row, siteId);
 
-        return result.sent && result.answer.record?.grade;
+        return result.sent && result.answer?.record?.grade;
     }
 
     async evaluateSubmission(

@@ -118,7 +118,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
                 },
                 this.siteId,
             );
-            if (answer) {
+            if (answer !== null) {
                 // Whoever shows the answer again shows this too.
                 Object.assign(this.entry() ?? {}, { rating: rating === CoreRatingProvider.UNSET_RATING ? null : rating });
                 this.onUpdate.emit();
