@@ -227,9 +227,13 @@ describe('What students hand in and get back', () => {
         expect(await TestBed.inject(CoreSyncProvider).getAllRefusedWork(tests.siteId)).toEqual([]);
     });
 
-    it.each([false, true])(
-        'brings a corrected file of the same name and length when its sending broke off, after a lost answer: %s',
-        async (isLost) => {
+    it.each([
+        [false, 'there'],
+        [true, 'there'],
+        [true, 'over there'],
+    ])(
+        'brings a corrected file of the same name when its sending broke off, after a lost answer: %s, %s',
+        async (isLost, corrected) => {
             // Whoever hears nothing from the site corrects it in the same form.
             const open = isLost ? await edit() : undefined;
             const hand = async (content: string) => {
@@ -244,13 +248,13 @@ describe('What students hand in and get back', () => {
             }
             await hand('their');
             tests.site.control.fail('cut', 'mod_assign_save_submission', 1);
-            expect(await hand('there')).toBe(false);
+            expect(await hand(corrected)).toBe(false);
             await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
 
             const { submission } = await edit();
             const plugin = submission.plugins!.find(({ type }) => type === 'file')!;
             const [{ fileurl }] = TestBed.inject(AddonModAssignProvider).getSubmissionPluginAttachments(plugin);
-            expect(tests.site.control.readFile(fileurl!)).toBe('there');
+            expect(tests.site.control.readFile(fileurl!)).toBe(corrected);
         },
     );
 

@@ -4,7 +4,12 @@ import { CoreFileProvider } from '@providers/file';
 import type { CoreOfflineTable } from '@providers/sync/offline-table';
 import type { CoreOutboxSending } from '@providers/sync/outbox';
 
-import type { CoreAttachment, CoreFileLimits, CoreFileUploaderOfflineFiles } from '../providers/fileuploader';
+import type {
+    CoreAttachment,
+    CoreFileDescription,
+    CoreFileLimits,
+    CoreFileUploaderOfflineFiles,
+} from '../providers/fileuploader';
 import { CoreFileUploaderProvider } from '../providers/fileuploader';
 
 /** A row that brings files. */
@@ -50,6 +55,11 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
         const files = await this.uploader.getStoredFilesFromOfflineFilesObject(row.files, this.getFolder(row, siteId));
 
         return this.uploader.markOfflineFiles(files);
+    }
+
+    /** What a site would tell of them. */
+    describe(row: Row, siteId: string): Promise<CoreFileDescription[]> {
+        return this.uploader.describeStoredFiles(row.files, this.getFolder(row, siteId));
     }
 
     /**

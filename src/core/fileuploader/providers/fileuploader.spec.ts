@@ -145,7 +145,7 @@ describe('CoreFileUploaderProvider', () => {
     });
 
     it('keeps what waits as it was until all that takes its place is there', async () => {
-        await uploader.storeFilesToUpload(folder, [await write('tmp/essay.txt', 'first')]);
+        const record = await uploader.storeFilesToUpload(folder, [await write('tmp/essay.txt', 'first')]);
         const chosen = [await write('tmp/essay.txt', 'corrected'), await write('tmp/more.txt')];
         const copy = files.copyFile.bind(files);
         const copying = vi.spyOn(files, 'copyFile').mockImplementationOnce(copy).mockRejectedValueOnce('No room');
@@ -157,6 +157,8 @@ describe('CoreFileUploaderProvider', () => {
         copying.mockRestore();
         await uploader.storeFilesToUpload(folder, chosen.slice(0, 1));
         expect(await read()).toEqual(['corrected']);
+        // The site may have the earlier one, and is asked for that.
+        expect(await uploader.describeStoredFiles(record, folder)).toEqual([{ filename: 'essay.txt', filesize: 5 }]);
         expect(await files.getDirectoryContents('tmp')).toHaveLength(2);
     });
 

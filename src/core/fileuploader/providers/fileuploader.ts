@@ -42,6 +42,14 @@ export interface CoreFileUploaderOfflineFiles {
     offline: number;
     /** When they were stored. A file may be replaced by one of its name, and the work must not look the same then. */
     time?: number;
+    /** What they are, as a site tells it. When it is asked for the work, others may lie there. */
+    stored?: CoreFileDescription[];
+}
+
+/** What sites tell of a file, by which work that has arrived is known. */
+export interface CoreFileDescription {
+    filename: string;
+    filesize: number;
 }
 
 /** How many files a place on the site takes, and how many bytes each may have. Without a number, or with the size 0, the site's own limits hold. */
@@ -157,7 +165,7 @@ export class CoreFileUploaderProvider {
         return {
             online: online.map(lists.describeSiteFile),
             offline: local.length,
-            ...(local.length ? { time: Date.now() } : {}),
+            ...(local.length ? { time: Date.now(), stored: await this.describeFiles(await this.getStoredFiles(folder)) } : {}),
         };
     }
 
@@ -187,8 +195,7 @@ export class CoreFileUploaderProvider {
         return [...structuredClone(filesObject?.online ?? []), ...stored];
     }
 
-    /** What sites tell of files, by which work that has arrived is known. */
-    describeFiles(files: readonly CoreAttachment[]): Promise<{ filename: string; filesize: number }[]> {
+    describeFiles(files: readonly CoreAttachment[]): Promise<CoreFileDescription[]> {
         return Promise.all(
             files.map(async (file) =>
                 isLocalFile(file)
@@ -196,6 +203,17 @@ export class CoreFileUploaderProvider {
                     : { filename: file.filename ?? '', filesize: Number(file.filesize) },
             ),
         );
+    }
+
+    /** The same of the files that a form held when it was stored, also if others have taken their place in the folder. */
+    async describeStoredFiles(
+        filesObject: CoreFileUploaderOfflineFiles | undefined,
+        folderPath: string,
+    ): Promise<CoreFileDescription[]> {
+        // Older versions of the app did not note them.
+        return filesObject?.stored
+            ? [...(await this.describeFiles(filesObject.online)), ...filesObject.stored]
+            : this.describeFiles(await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath));
     }
 
     /**

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { getPath, getTakenNames, takeName, toSiteName } from '@core/fileuploader/classes/file-list';
+import { type CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -10,7 +11,6 @@ import { CoreActivityWSOptions } from '@providers/sites/records';
 import { askSite, hasSameLinks } from '@providers/sync/arrival';
 import { CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreWSError } from '@providers/ws';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
@@ -44,6 +44,7 @@ export class AddonModAssignSubmissionSender {
     private readonly pluginWait = inject(CoreSitePluginsWait);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
 
     /** Gives how the submission stands then, if the site still tells. */
     async send(row: Row, sending: CoreOutboxSending<Row>): Promise<AddonModAssignSubmissionStatus | undefined> {
@@ -257,14 +258,22 @@ export class AddonModAssignSubmissionSender {
         return (await Promise.all(comparisons)).every(Boolean);
     }
 
-    private async hasFiles(plugin: AddonModAssignPlugin, { online }: StoredFiles, row: Row, siteId: string): Promise<boolean> {
-        const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
-        const stored = await this.files.getFilesBelow(folder).catch(() => []);
+    private async hasFiles(
+        plugin: AddonModAssignPlugin,
+        { online, stored }: CoreFileUploaderOfflineFiles,
+        row: Row,
+        siteId: string,
+    ): Promise<boolean> {
+        // Older versions of the app did not note them.
+        const readFolder = async () => {
+            const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
+
+            return this.uploader.describeFiles(await this.files.getFilesBelow(folder).catch(() => []));
+        };
         // As they were called on their way.
         const taken = getTakenNames(online);
-        const waiting = await Promise.all(
-            stored.map(async (entry) => `${toSiteName(takeName(taken, entry.name))} ${await this.files.getSize(entry)}`),
-        );
+        const sent = stored ?? (await readFolder());
+        const waiting = sent.map(({ filename, filesize }) => `${toSiteName(takeName(taken, filename))} ${filesize}`);
         const onSite = this.assignments.getSubmissionPluginAttachments(plugin);
         const kept = new Set(online.map(getPath));
         const others = onSite.filter((file) => !kept.has(getPath(file)));
@@ -301,15 +310,10 @@ function findSources({ plugindata }: Row, plugins: AddonModAssignPlugin[]): Addo
     return sources;
 }
 
-interface StoredFiles {
-    online: CoreWSExternalFile[];
-    offline: number;
-}
-
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
 export const isText = (data: unknown): data is { text: string; shown?: string } =>
     isRecord(data) && typeof data.text === 'string';
-const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
+const isFiles = (data: unknown): data is CoreFileUploaderOfflineFiles => isRecord(data) && Array.isArray(data.online);
 const hasContent = ({ plugindata }: Row) => Object.keys(plugindata).length > 0;
 const isOwnFiles = (data: unknown) => isFiles(data) && data.offline > 0;
 const hasFiles = ({ plugindata }: Row) => Object.values(plugindata).some(isOwnFiles);

@@ -1,6 +1,10 @@
 import { inject, Service } from '@angular/core';
 
-import type { CoreAttachment, CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import type {
+    CoreAttachment,
+    CoreFileDescription,
+    CoreFileUploaderOfflineFiles,
+} from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
@@ -80,6 +84,18 @@ export class AddonModDataOfflineProvider {
         const folder = this.getEntryFieldFolder(dataid, entryid, fieldId, siteId);
 
         return this.uploader.markOfflineFiles(await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder));
+    }
+
+    /** What a site would tell of the files that an action brings. */
+    async describeFiles({ dataid, entryid, fields }: AddonModDataOfflineAction, siteId: string): Promise<CoreFileDescription[]> {
+        const files = fields.map(async ({ fieldid, value }) => {
+            const stored = decode(value);
+            const folder = this.getEntryFieldFolder(dataid, entryid, Number(fieldid), siteId);
+
+            return isStoredFiles(stored) ? this.uploader.describeStoredFiles(stored, folder) : [];
+        });
+
+        return (await Promise.all(files)).flat();
     }
 }
 

@@ -316,7 +316,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         const { entries } = await this.databases.getEntries(row.dataid, { ...options, groupId: row.groupid });
 
         return {
-            sent: await this.tell(await this.applyRow(row, options.siteId), options.siteId),
+            sent: {
+                ...(await this.tell(await this.applyRow(row, options.siteId), options.siteId)),
+                files: await this.offline.describeFiles(row, options.siteId),
+            },
             found: await Promise.all(
                 entries.map(async (entry) => ({
                     ...(await this.tell(entry, options.siteId)),

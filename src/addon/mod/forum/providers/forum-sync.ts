@@ -294,9 +294,9 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         facts: (number | boolean)[],
         folder: string,
     ): Promise<CoreOutboxWriting> {
-        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
+        const files = await this.uploader.describeStoredFiles(options.attachmentsid, folder);
 
-        return { userId: userid, facts, texts: [subject, message], files: await this.uploader.describeFiles(files) };
+        return { userId: userid, facts, texts: [subject, message], files };
     }
 
     private async enterDiscussion(

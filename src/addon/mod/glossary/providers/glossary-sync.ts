@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -26,7 +25,6 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingSyncProvider);
-    private readonly uploader = inject(CoreFileUploaderProvider);
 
     readonly outbox = this.createActivityOutbox<AddonModGlossaryWaitingEntry, number>({
         table: this.offline.entries,
@@ -106,7 +104,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             sent: {
                 userId: row.userid,
                 texts: [row.concept, row.definition],
-                files: await this.uploader.describeFiles(await this.offline.files.read(row, options.siteId)),
+                files: await this.offline.files.describe(row, options.siteId),
             },
             found: entries.map(({ id, timecreated, userid = 0, concept, definition, attachments }) => ({
                 id: Number(id),

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import type { CoreFileDescription } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
@@ -8,6 +9,7 @@ import { askSite, CoreOutboxQuestion, isSameValue, isSameWriting } from '@provid
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
@@ -33,6 +35,13 @@ import {
 interface Taken<T> {
     id: number;
     record?: T;
+}
+
+/** Whether these may be the same files: the site may call them otherwise. */
+function areAsLong(...lists: [readonly CoreWSExternalFile[] | undefined, readonly CoreFileDescription[]]): boolean {
+    const [found, sent] = lists.map((files = []) => files.map(({ filesize }) => Number(filesize)).sort((a, b) => a - b));
+
+    return found.join() === sent.join();
 }
 
 /** Sends what people did in workshops. What has changed on the site meanwhile stays as it is there, and the user gets theirs back. */
@@ -207,7 +216,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         siteId: string,
         wasTaken: boolean,
     ): Promise<boolean | 'partly'> {
-        const { workshopid, submissionid, action, title, content, files, sitemodified } = row;
+        const { workshopid, submissionid, action, title, content, sitemodified } = row;
         const fresh = askSite(siteId);
         if (action === 'delete') {
             try {
@@ -231,7 +240,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             known.timemodified !== sitemodified &&
             isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
-            (known.attachmentfiles ?? []).length === files.online.length + files.offline;
+            areAsLong(known.attachmentfiles, await this.offline.submissionFiles.describe(row, siteId));
         if (isThere) {
             const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
             await Promise.all([
@@ -353,7 +362,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
     }
 
     private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<false | 'partly'> {
-        const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
+        const { workshopid, assessmentid, inputdata, sitemodified } = row;
         const fresh = askSite(siteId);
         const [assessment, { current }] = await Promise.all([
             this.workshops.getAssessment(workshopid, assessmentid, fresh),
@@ -364,7 +373,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             assessment.timemodified !== sitemodified &&
             isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
-            (assessment.feedbackattachmentfiles ?? []).length === files.online.length + files.offline &&
+            areAsLong(assessment.feedbackattachmentfiles, await this.offline.assessmentFiles.describe(row, siteId)) &&
             sent.every((field, index) =>
                 ['grade', 'chosenlevelid', 'peercomment'].every((name) => {
                     const [mine, theirs] = [field, current[index]].map((values) => String(values?.[name] ?? ''));
