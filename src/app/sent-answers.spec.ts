@@ -67,6 +67,7 @@ const kinds: Record<string, SentWorkKind> = {
     note: {
         by: 'teacher',
         sentBy: 'core_notes_create_notes',
+        isRepeatable: true,
         // Each is written for itself.
         later: 'another',
         make: () => {
@@ -79,6 +80,7 @@ const kinds: Record<string, SentWorkKind> = {
                 write: (text) => offline.createNote(STUDENT, 2, 'course', text),
                 read: ['core_notes_get_course_notes', { courseid: 2, userid: STUDENT }],
                 show: async () => (await TestBed.inject(AddonNotesProvider).getNotes(2, STUDENT)).coursenotes ?? [],
+                tryAgain: (row: { created: number }) => ({ ...row, created: row.created + 1 }),
             };
         },
     },
@@ -348,6 +350,7 @@ const kinds: Record<string, SentWorkKind> = {
     'result of interactive content': {
         activity: 'What pulls the water?',
         sentBy: 'core_xapi_statement_post',
+        isRepeatable: 'later',
         isKept: true,
         isWordless: true,
         // Each is another try.

@@ -95,7 +95,10 @@ const kinds: Record<string, SentWorkKind> = {
         sentBy: 'mod_glossary_add_entry',
         // Apps cannot change entries of the site.
         later: 'refused',
-        make: (glossaryid) => {
+        isRepeatable: true,
+        make: (glossaryid, _courseid, { site }) => {
+            const settings = { allowduplicatedentries: true };
+            site.control.changeModule(site.control.findModule('A glossary'), { settings });
             const sync = TestBed.inject(AddonModGlossarySyncProvider);
             const options = { aliases: '', categories: [] };
 
