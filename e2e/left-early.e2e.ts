@@ -2,34 +2,40 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { type DemoAccount, expect, followLink, logInAs, test } from './support.ts';
+import { packageName } from './scorm-packages.ts';
+import { type DemoAccount, expect, followLink, logInAs, packagesPlay, test } from './support.ts';
+
+test.use(packagesPlay);
 
 type Button = string | RegExp;
 
-/** Where people write or play: an activity, the page that does it, and the buttons that lead there. */
-const ways: Record<string, { who: DemoAccount; pages: [activity: string, page: string, ...buttons: Button[]][] }> = {
+/** Where people write or play: an activity or another place of the site, the page that does it, and the buttons that lead there. */
+const ways: Record<string, { who: DemoAccount; pages: [place: string, page: string, ...buttons: Button[]][] }> = {
     'forms in which people write': {
         who: 'student',
         pages: [
-            ['All about the harbour', 'wiki-edit', 'Edit'],
-            ['What did you find?', 'forum-new-discussion', 'Start a discussion'],
-            ['A glossary', 'glossary-edit', 'Add an entry'],
-            ['Plants of the shore', 'data-edit', 'Add an entry'],
-            ['Your square metre', 'assign-edit', 'Add your work'],
-            ['Explain an idea with pebbles', 'workshop-edit-submission', 'Hand in your work'],
-            ['A feedback form', 'feedback-form', /Answer the questions|Go on answering/],
+            ['All about the harbour', 'mod-wiki-edit', 'Edit'],
+            ['What did you find?', 'mod-forum-new-discussion', 'Start a discussion'],
+            ['A glossary', 'mod-glossary-edit', 'Add an entry'],
+            ['Plants of the shore', 'mod-data-edit', 'Add an entry'],
+            ['Your square metre', 'mod-assign-edit', 'Add your work'],
+            ['Explain an idea with pebbles', 'mod-workshop-edit-submission', 'Hand in your work'],
+            ['A feedback form', 'mod-feedback-form', /Answer the questions|Go on answering/],
+            ['/calendar/view.php?view=day', 'calendar-edit-event', 'New event'],
         ],
     },
     'what people play': {
         who: 'student',
         pages: [
-            ['Do you know the tides?', 'quiz-player', 'Start the quiz'],
-            ['Into the harbour at night', 'lesson-player', 'Start'],
+            ['Do you know the tides?', 'mod-quiz-player', 'Start the quiz'],
+            ['Into the harbour at night', 'mod-lesson-player', 'Start'],
+            [packageName, 'mod-scorm-player', 'Start'],
+            ['A chat', 'mod-chat-chat', 'Enter the chat'],
         ],
     },
     'the work that teachers mark': {
         who: 'teacher',
-        pages: [['Sketches of a stone', 'assign-submission-review', /^Needs grading/, /Hanna Virtanen/]],
+        pages: [['Sketches of a stone', 'mod-assign-submission-review', /^Needs grading/, /Hanna Virtanen/]],
     },
 };
 
@@ -37,7 +43,7 @@ const ways: Record<string, { who: DemoAccount; pages: [activity: string, page: s
 const SLOW = 1000;
 
 /** What makes others wait, or begins something whose time runs. */
-const BEGINNINGS = /start_attempt|launch_attempt|page_for_editing/;
+const BEGINNINGS = /start_attempt|launch_attempt|page_for_editing|insert_scorm_tracks/;
 
 interface Blocks {
     blockOperation(): void;
@@ -108,7 +114,8 @@ for (const [what, { who, pages }] of Object.entries(ways)) {
                 .last();
         for (const [name, page, ...buttons] of pages) {
             await test.step(name, async () => {
-                await followLink(app, site.control.findAddress(name), find(buttons[0]));
+                const address = name.startsWith('/') ? site.url + name : site.control.findAddress(name);
+                await followLink(app, address, find(buttons[0]));
                 const start = find(buttons.pop()!);
                 for (const button of buttons) {
                     await find(button).click();
@@ -119,7 +126,7 @@ for (const [what, { who, pages }] of Object.entries(ways)) {
                 site.control.forgetRequests();
                 site.control.slow(SLOW);
                 await start.click();
-                const opened = app.locator(`page-addon-mod-${page}`);
+                const opened = app.locator(`page-addon-${page}`);
                 await opened.waitFor({ state: 'attached' });
                 await app.evaluate(() => history.back());
                 await expect(opened).toHaveCount(0);
