@@ -19,6 +19,7 @@ import type {
     AddonModWikiWiki,
 } from './records';
 
+const GET_PAGE = 'mod_wiki_get_page_contents';
 const GET_PAGES = 'mod_wiki_get_subwiki_pages';
 
 /** A subwiki of which the user has seen a page. */
@@ -99,7 +100,7 @@ export class AddonModWikiProvider {
     async getPageContents(pageId: number, options: CoreActivityWSOptions = {}): Promise<AddonModWikiPageContents> {
         const { page } = await this.records.read<{ page: AddonModWikiPageContents }>(
             `page:${pageId}`,
-            'mod_wiki_get_page_contents',
+            GET_PAGE,
             { pageid: pageId },
             { page: { id: 0, wikiid: 0, title: '', cachedcontent: '' } },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
@@ -153,6 +154,13 @@ export class AddonModWikiProvider {
         }
 
         return pageid;
+    }
+
+    /** Enters what was saved of a page into its stored answer, for whoever has lost the connection since. */
+    async enterText(pageId: number, cachedcontent: string, siteId: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const key = this.records.getAnswerKey(`page:${pageId}`, GET_PAGE);
+        await site.changeStored<{ page: AddonModWikiPageContents }>(key, ({ page }) => Object.assign(page, { cachedcontent }));
     }
 
     /** Gives the id of the new page. */

@@ -207,6 +207,10 @@ export class AddonModWikiEditPage implements OnInit {
             await this.work.sendBy(async () => {
                 page.sent = text;
                 await this.wikis.editPage(page.id, text, this.section(), siteId);
+                if (page.isHtml && !this.section()) {
+                    const shown = this.textUtils.replacePluginfileUrls(text, page.files);
+                    await this.utils.ignoreErrors(this.wikis.enterText(page.id, shown, siteId));
+                }
                 await this.utils.ignoreErrors(this.wikis.invalidatePage(page.id, siteId));
 
                 return (isDone = true);
