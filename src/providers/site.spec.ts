@@ -522,7 +522,6 @@ describe('CoreSite', () => {
                 ['read again, and still the same', () => (say(1), read(fresh)), true],
                 ['changed on the site', () => (say(2), read(fresh)), false],
                 ['changed by the user', () => change(2), false],
-                ['changed by the user, and read since', () => change(1), true],
                 [
                     'changed, and both read since',
                     () => (say(2), say(2), Promise.all([read({ ...original, getFromCache: false }), read(fresh)])),

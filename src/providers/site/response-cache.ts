@@ -208,13 +208,9 @@ export class CoreSiteResponseCache {
         const statements: SQLiteDBStatement[] = [];
         const changesOfKeys = Map.groupBy(changes, (change) => change.cacheKey);
         for (const [cacheKey, ofKey] of changesOfKeys) {
-            const rows = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: cacheKey });
-            let isNews = !rows.length;
-            for (const { id, data, expirationTime } of rows) {
+            for (const { id, data, expirationTime } of await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: cacheKey })) {
                 const changed = changeText(data, ofKey);
                 if (changed !== undefined) {
-                    // Often it was read again before, and tells the change already.
-                    isNews ||= withoutNulls(changed) !== withoutNulls(data);
                     // What was stored meanwhile was asked for later, so the site has told the change itself.
                     statements.push([
                         `UPDATE ${TABLE} SET data = ?, expirationTime = -ABS(expirationTime) WHERE id = ? AND expirationTime = ?`,
@@ -223,7 +219,7 @@ export class CoreSiteResponseCache {
                 }
             }
             const writtenKey = getWrittenKey(cacheKey);
-            if (isNews && !isWrittenKey(cacheKey) && !changesOfKeys.has(writtenKey)) {
+            if (!isWrittenKey(cacheKey) && !changesOfKeys.has(writtenKey)) {
                 statements.push([`DELETE FROM ${TABLE} WHERE key = ?`, [writtenKey]]);
             }
         }
@@ -276,11 +272,6 @@ function changeText(text: string | null, changes: readonly CoreStoredAnswerChang
         // An answer of another form, or an error that was stored in its place.
         return undefined;
     }
-}
-
-/** Callers get nothing in the place of null, and may hand that on. */
-function withoutNulls(text: string | null): string {
-    return JSON.stringify(JSON.parse(text ?? ''), (_name, value: unknown) => value ?? undefined);
 }
 
 /** The name under which an answer is stored: the same for equal arguments, in whatever order they stand. */

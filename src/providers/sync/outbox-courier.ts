@@ -56,6 +56,9 @@ interface OutboxArrival<Answer> {
 /** Gives nothing for a row of which nobody is to be told. */
 export type DescribeRow<Row extends object> = (row: Row, siteId: string) => Promise<CoreOutboxDescription | undefined>;
 
+/** Whether the site may have a row, or has it, while it still stands in its table. */
+const isUnsettled = ({ state }: Pick<OutboxNote<unknown>, 'state'>): boolean => state === 'sent' || state === 'taken';
+
 /** Takes parcels of one account to the site, and notes what became of each row. */
 export class OutboxCourier<Row extends object, Answer> {
     constructor(
@@ -79,7 +82,7 @@ export class OutboxCourier<Row extends object, Answer> {
             }
             const note = row && (await this.rows.getNote(row));
 
-            if (row && !(note?.state === 'sent' && (await this.settleArrived(note, delivery)))) {
+            if (row && !(note && isUnsettled(note) && (await this.settleArrived(note, delivery)))) {
                 notes.set(row, note);
             }
         }
@@ -108,7 +111,7 @@ export class OutboxCourier<Row extends object, Answer> {
             arrived && !arrived.isPart ? (arrived.answer as Answer) : await this.sendUnstored(row, unsure, !!arrived, note);
         note();
         try {
-            await this.enterTaken(row, answer, async (statements) => {
+            await this.enterTaken(row, await this.readBack(row, answer), async (statements) => {
                 await this.rows.run([...statements, ...this.makeClaim(row, answer)]);
             });
             await this.options.cleanUp?.(row, this.siteId);
@@ -190,7 +193,7 @@ export class OutboxCourier<Row extends object, Answer> {
      */
     async settle(row: Row, isWanted = (): boolean => true): Promise<OutboxFate> {
         const note = await this.rows.getNote(row);
-        if (note?.state !== 'sent') {
+        if (!note || !isUnsettled(note)) {
             return note?.state === 'changed' && note.wasTaken ? 'changed' : 'absent';
         }
         try {
@@ -198,11 +201,12 @@ export class OutboxCourier<Row extends object, Answer> {
             if (!isWanted()) {
                 return 'unknown';
             }
+            const answer = arrived && (await this.readBack(note.content, arrived.answer));
             if (!arrived || arrived.isPart) {
                 return note.wasTaken || arrived ? 'changed' : 'absent';
             }
 
-            return (await this.removeTaken(note.content, arrived.answer, arrived.id)) ? 'arrived' : 'changed';
+            return (await this.removeTaken(note.content, answer, arrived.id)) ? 'arrived' : 'changed';
         } catch (error) {
             this.logger.debug(`Cannot ask for a row of ${this.options.table.name}`, describeError(error));
 
@@ -236,12 +240,13 @@ export class OutboxCourier<Row extends object, Answer> {
             return false;
         }
 
-        const isGone = await this.removeTaken(note.content, arrived.answer, arrived.id);
+        const answer = await this.readBack(note.content, arrived.answer);
+        const isGone = await this.removeTaken(note.content, answer, arrived.id);
         if (isGone) {
             delivery.taken.push(note.content);
-            delivery.answer = arrived.answer;
+            delivery.answer = answer;
         } else {
-            Object.assign(note, { state: 'changed', wasTaken: true, answer: arrived.answer ?? note.answer });
+            Object.assign(note, { state: 'changed', wasTaken: true, answer: answer ?? note.answer });
             delivery.hasSettled = true;
         }
 
@@ -253,12 +258,16 @@ export class OutboxCourier<Row extends object, Answer> {
      * and is no other row: what was never proven goes again. Fails when the site cannot be asked.
      */
     private async findArrived({
+        state,
         content,
         newest,
         departed,
         wasTaken = false,
         answer,
-    }: OutboxUnsure<Row> & Partial<Pick<OutboxNote<Row>, 'wasTaken' | 'answer'>>): Promise<OutboxArrival<Answer> | undefined> {
+    }: OutboxUnsure<Row> & Partial<OutboxNote<Row>>): Promise<OutboxArrival<Answer> | undefined> {
+        if (state === 'taken') {
+            return { answer: answer as Answer };
+        }
         if (this.hasEarlier(answer)) {
             // It corrects what the site has, and does so again without harm.
             return undefined;
@@ -351,7 +360,11 @@ export class OutboxCourier<Row extends object, Answer> {
         });
 
         try {
-            delivery.answer = await this.take(first, notes, sending);
+            const answer = await this.take(first, notes, sending);
+            if (this.options.readBack) {
+                await this.rows.setNote(Object.assign(note, { state: 'taken', answer } as const));
+            }
+            delivery.answer = await this.readBack(first, answer);
         } catch (error) {
             if (!(await this.owner.isRefusalOfWork(error, this.siteId))) {
                 this.logger.error(`Cannot send a row of ${this.options.table.name}`, describeError(error));
@@ -413,6 +426,19 @@ export class OutboxCourier<Row extends object, Answer> {
         }
 
         return this.noteDeparture(notes, () => send(row, sending));
+    }
+
+    /** Reads what a row has changed on the site, and gives what is known of it then. Fails while that cannot be had. */
+    private async readBack(row: Row, answer?: Answer): Promise<Answer | undefined> {
+        try {
+            return (await this.options.readBack?.(row, this.siteId, answer)) ?? answer;
+        } catch (error) {
+            if (!(await this.owner.isRefusalOfWork(error, this.siteId))) {
+                throw error;
+            }
+
+            return answer;
+        }
     }
 
     /** Notes, before the first request leaves that changes something, that the site may have the rows from then on. */

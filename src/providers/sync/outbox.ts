@@ -109,6 +109,15 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     describe?(row: Row, siteId: string): CoreOutboxDescription | undefined | Promise<CoreOutboxDescription | undefined>;
 
     /**
+     * Reads again what a row has changed on the site, where the next correction begins with that. While it cannot be read the row stays in
+     * its table, so that its form shows it, but it is not sent again. What the site refuses to tell now it will not tell later.
+     *
+     * @param answer What the site said to the row; absent when that got lost.
+     * @return What `updateStored` is told in its place, if anything.
+     */
+    readBack?(row: Row, siteId: string, answer?: Answer): Promise<Answer | void>;
+
+    /**
      * Enters a row that the site has taken into the answers that are stored, so that it shows without a connection too. This happens
      * in the moment in which the row leaves its table; the answers are old from then on.
      */

@@ -46,6 +46,8 @@ export interface CoreOutboxClaimRecord {
 export type CoreOutboxNoteState =
     /** The request that takes it to the site has left, and nobody knows whether it arrived. */
     | 'sent'
+    /** The site has taken it, and what it changed there is still to be read. */
+    | 'taken'
     /** It waits: it was changed while it was being sent, or only what belongs to it was uploaded. */
     | 'changed'
     /** The row is gone, but what belongs to it may still be there. */

@@ -4,7 +4,6 @@ import dayjs from 'dayjs';
 import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readBack } from '@providers/sites/read-back';
 import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -73,14 +72,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         amend: (row, earlier, { fresh }) =>
             row.id > 0 ? this.sendEvent(row, row.id, fresh, true) : this.amendNewEvent(row, earlier, fresh),
         findOnSite: (row, options) => this.findEvents(row, options),
-        hasArrived: async (row, siteId) => {
-            const isThere = await this.isChanged(row, siteId);
-            if (isThere) {
-                await readBack(this.calendar.getEvent(row.id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }));
-            }
-
-            return isThere;
-        },
+        hasArrived: (row, siteId) => this.isChanged(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
         describe: (row) => {
             const times = new Set([row.timestart, row.timestart + getSeconds(row)]);
@@ -429,13 +421,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     }
 
     private async enterEvent(row: AddonCalendarOfflineEvent, stored: CoreOutboxStoredAnswers<AddonCalendarEvent>): Promise<void> {
-        const { siteId } = stored;
-        // When the answer got lost, the site was asked for the event.
-        const readKnown = () =>
-            this.calendar
-                .getEvent(row.id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache })
-                .catch(() => undefined);
-        const answer = stored.answer ?? (row.id > 0 ? await readKnown() : undefined);
+        const { siteId, answer } = stored;
         if (!answer) {
             return;
         }

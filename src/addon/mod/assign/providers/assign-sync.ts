@@ -4,7 +4,6 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
@@ -46,15 +45,13 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private readonly sender = inject(AddonModAssignSubmissionSender);
     private readonly users = inject(CoreUserProvider);
 
-    readonly submissions = this.createActivityOutbox<
-        AddonModAssignOfflineSubmissionEntry,
-        AddonModAssignSubmissionStatus | undefined
-    >({
+    readonly submissions = this.createActivityOutbox<AddonModAssignOfflineSubmissionEntry, void>({
         table: this.offline.submissions,
         getItemId: ({ assignid }) => assignid,
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sender.send(row, sending),
         hasArrived: (row, siteId, wasTaken) => this.sender.hasArrived(row, siteId, wasTaken),
+        readBack: (row, siteId) => this.sender.readBack(row, siteId),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),
             text: this.sender.getText(row),
@@ -72,8 +69,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
         hasArrived: (row, siteId) => this.hasGraded(row, siteId),
-        // Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it.
-        cleanUp: (row, siteId) => this.readGrade(row, siteId),
+        readBack: (row, siteId) => this.readGrade(row, siteId),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),
             text: `<p>${await this.describeGrade(row, siteId)}</p>${this.sender.getText(row)}`,
@@ -235,7 +231,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
-        await this.readGrade(row, siteId);
     }
 
     /**
@@ -297,14 +292,15 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return !!graded && this.hasGrade(graded.grade, row);
     }
 
+    /** Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it. */
     private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
-        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const read = async () => {
-            await this.readStatus(row, fresh);
-            const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
-            await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
-        };
-        await readBack(read());
+        const { OnlyNetwork, Original } = CoreSitesReadingStrategy;
+        const fresh = { siteId, readingStrategy: OnlyNetwork };
+        // A comment that is corrected begins as it was written.
+        const strategies = Object.keys(row.plugindata).length ? [OnlyNetwork, Original] : [OnlyNetwork];
+        await Promise.all(strategies.map((readingStrategy) => this.readStatus(row, { siteId, readingStrategy })));
+        const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
+        await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
     }
 
     /** Asks the site itself how a student is graded. */

@@ -6,7 +6,6 @@ import { type CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@co
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readBack } from '@providers/sites/read-back';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { askSite, hasSameLinks } from '@providers/sync/arrival';
 import { CoreOutboxSending } from '@providers/sync/outbox';
@@ -46,21 +45,14 @@ export class AddonModAssignSubmissionSender {
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
 
-    /** Gives how the submission stands then, if the site still tells. */
-    async send(row: Row, sending: CoreOutboxSending<Row>): Promise<AddonModAssignSubmissionStatus | undefined> {
+    async send(row: Row, sending: CoreOutboxSending<Row>): Promise<void> {
         const { siteId, fresh } = sending;
         const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
         const status = await this.readStatus(assign, row, fresh);
-        const read = async () => {
-            const reading = this.readStatus(assign, row, fresh).catch(() => undefined);
-            await this.readOriginal(assign, row, siteId);
-
-            return reading;
-        };
+        const mustBeSubmitted = this.mustBeSubmitted(assign, status, row);
         const getTime = ({ lastattempt }: AddonModAssignSubmissionStatus) =>
             getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0;
 
-        let latest: AddonModAssignSubmissionStatus | undefined = status;
         let isFirstTry = false;
         const savedTime = await sending.uploadOnce('saved', async () => {
             isFirstTry = true;
@@ -68,21 +60,27 @@ export class AddonModAssignSubmissionSender {
                 return getTime(status);
             }
             await this.save(assign, status, row, sending);
-            latest = await read();
 
-            return latest && getTime(latest);
+            return mustBeSubmitted ? this.readStatus(assign, row, fresh).then(getTime, () => undefined) : undefined;
         });
 
-        if (this.mustBeSubmitted(assign, status, row)) {
+        if (mustBeSubmitted) {
             if (!isFirstTry && savedTime !== undefined && savedTime !== getTime(status)) {
                 // Somebody else has gone on with it since it was saved.
                 throw this.createConflict();
             }
             await this.assignments.submitForGradingOnline(assign.id, !!row.submissionstatement, siteId);
-            latest = await read();
         }
+    }
 
-        return latest ?? readBack(this.readStatus(assign, row, fresh));
+    /** Reads how a submission stands: as it is shown, and its texts as they were written, since people write on. */
+    async readBack(row: Row, siteId: string): Promise<void> {
+        const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        await Promise.all([
+            this.readStatus(assign, row, fresh),
+            Object.values(row.plugindata).some(isText) && this.originals.read(assign, siteId),
+        ]);
     }
 
     /**
@@ -99,12 +97,6 @@ export class AddonModAssignSubmissionSender {
         const isFinal = !!assign.submissiondrafts && !!row.submitted && !this.mustBeSubmitted(assign, status, row);
         const isThere = !isOld && (await this.isOnSite(assign, status, row, siteId, wasTaken && !isFinal));
         if (!this.mustBeSubmitted(assign, status, row)) {
-            if (isThere) {
-                // For the time without a connection, as the site shows it.
-                const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-                await Promise.all([readBack(this.readStatus(assign, row, shown)), this.readOriginal(assign, row, siteId)]);
-            }
-
             return isThere && wasTaken && hasFiles(row) && !isFinal ? 'partly' : isThere;
         }
 
@@ -223,13 +215,6 @@ export class AddonModAssignSubmissionSender {
 
     private readStatus(assign: AddonModAssignAssign, { userid }: Row, options: CoreActivityWSOptions) {
         return this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid, cmId: assign.cmid });
-    }
-
-    /** For whoever writes on without a connection. */
-    private async readOriginal(assign: AddonModAssignAssign, { plugindata }: Row, siteId: string): Promise<void> {
-        if (Object.values(plugindata).some(isText)) {
-            await this.originals.read(assign, siteId);
-        }
     }
 
     private createConflict(): CoreWSError {

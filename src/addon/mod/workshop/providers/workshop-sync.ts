@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreFileDescription } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { readBack } from '@providers/sites/read-back';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite, CoreOutboxQuestion, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -64,6 +63,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         compare: (a, b) => Number(b.action === 'delete') - Number(a.action === 'delete'),
         send: (row, sending) => this.sendSubmission(row, sending),
         hasArrived: (row, siteId, wasTaken) => this.hasSubmissionArrived(row, siteId, wasTaken),
+        readBack: (row, siteId, answer) => this.readSubmission(row, siteId, answer),
         updateStored: (row, stored) => this.enterSubmission(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -80,6 +80,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         getActivityId: ({ workshopid }) => workshopid,
         send: (row, sending) => this.sendAssessment(row, sending),
         hasArrived: (row, siteId) => this.hasAssessmentArrived(row, siteId),
+        readBack: (row, siteId) => this.readAssessment(row, siteId),
         updateStored: (row, stored) => this.enterAssessment(row, stored),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -94,6 +95,9 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         getItemId: ({ submissionid }) => `evaluation${submissionid}`,
         getActivityId: ({ workshopid }) => workshopid,
         hasArrived: (row, siteId) => this.isSubmissionEvaluated(row, siteId),
+        readBack: async ({ workshopid, submissionid }, siteId) => {
+            await this.readTaken((options) => this.workshops.getSubmission(workshopid, submissionid, options), siteId);
+        },
         send: async (row, { siteId, fresh, wasTaken }) => {
             const { workshopid, submissionid, published, gradeover, sitemodified } = row;
             await this.checkUnchanged(
@@ -110,7 +114,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 siteId,
             );
             await this.workshops.evaluateSubmissionOnline(submissionid, text, !!published, gradeover, siteId);
-            await this.readTaken((options) => this.workshops.getSubmission(workshopid, submissionid, options), siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -125,6 +128,9 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         getItemId: ({ assessmentid }) => `assessmentevaluation${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
         hasArrived: (row, siteId) => this.isAssessmentEvaluated(row, siteId),
+        readBack: async ({ workshopid, assessmentid }, siteId) => {
+            await this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId);
+        },
         send: async (row, { siteId, fresh, wasTaken }) => {
             const { workshopid, assessmentid, weight, gradinggradeover, sitemodified } = row;
             await this.checkUnchanged(
@@ -143,7 +149,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 siteId,
             );
             await this.workshops.evaluateAssessmentOnline(assessmentid, text, weight, gradinggradeover, siteId);
-            await this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -180,7 +185,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
         const known =
             action === 'add'
-                ? await this.findOwn(workshopid, siteId)
+                ? await this.findOwn(workshopid, askSite(siteId))
                 : await this.checkUnchanged('submission', read, wasTaken ? undefined : sitemodified);
         if (action === 'add' && known && !wasTaken) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_workshop.warningsubmissionexists'));
@@ -205,10 +210,22 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             ? await this.workshops.updateSubmissionOnline(known.id, ...writing)
             : await this.workshops.addSubmissionOnline(workshopid, ...writing);
 
-        // Only the site knows the addresses of new files.
-        const record = await this.readTaken((options) => this.workshops.getSubmission(workshopid, id, options), siteId);
+        return { id };
+    }
 
-        return { id, record };
+    /** Only the site knows the addresses of new files. */
+    private async readSubmission(
+        { workshopid, submissionid, action }: AddonModWorkshopOfflineSubmission,
+        siteId: string,
+        answer?: Taken<AddonModWorkshopSubmission>,
+    ): Promise<Taken<AddonModWorkshopSubmission> | undefined> {
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const id = answer?.id ?? (action === 'add' ? (await this.findOwn(workshopid, fresh))?.id : submissionid);
+        if (action === 'delete' || !id) {
+            return answer;
+        }
+
+        return { id, record: await this.readTaken((options) => this.workshops.getSubmission(workshopid, id, options), siteId) };
     }
 
     private async hasSubmissionArrived(
@@ -232,7 +249,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         }
         const known =
             action === 'add'
-                ? await this.findOwn(workshopid, siteId)
+                ? await this.findOwn(workshopid, askSite(siteId))
                 : await this.workshops.getSubmission(workshopid, submissionid, fresh);
 
         const isThere =
@@ -241,21 +258,14 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
             areAsLong(known.attachmentfiles, await this.offline.submissionFiles.describe(row, siteId));
-        if (isThere) {
-            const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            await Promise.all([
-                readBack(this.workshops.getSubmissions(workshopid, shown)),
-                this.readTaken((options) => this.workshops.getSubmission(workshopid, known.id, options), siteId),
-            ]);
-        }
 
         // A correction may be no more than a space, or another file of the same name.
         return isThere && (action === 'update' || wasTaken) ? 'partly' : isThere;
     }
 
-    private async findOwn(workshopId: number, siteId: string): Promise<AddonModWorkshopSubmission | undefined> {
-        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const submissions = await this.workshops.getSubmissions(workshopId, askSite(siteId));
+    private async findOwn(workshopId: number, options: CoreOutboxQuestion): Promise<AddonModWorkshopSubmission | undefined> {
+        const userId = (await this.sitesProvider.getSite(options.siteId)).getUserId();
+        const submissions = await this.workshops.getSubmissions(workshopId, options);
 
         return submissions.find(({ authorid }) => Number(authorid) === userId);
     }
@@ -342,9 +352,18 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending, limits),
         };
         await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
+
+        return { id: assessmentid };
+    }
+
+    private async readAssessment(
+        { workshopid, assessmentid }: AddonModWorkshopOfflineAssessment,
+        siteId: string,
+    ): Promise<Taken<AddonModWorkshopAssessment>> {
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const [record] = await Promise.all([
             this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId),
-            readBack(this.workshops.getAssessmentForm(workshopid, assessmentid, fresh)),
+            this.workshops.getAssessmentForm(workshopid, assessmentid, fresh),
         ]);
 
         return { id: assessmentid, record };
@@ -381,13 +400,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                     return isSameValue(mine, theirs) || (name === 'peercomment' && isSameWriting(mine, theirs));
                 }),
             );
-        if (isThere) {
-            const shown = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            await Promise.all([
-                this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId),
-                readBack(this.workshops.getAssessmentForm(workshopid, assessmentid, shown)),
-            ]);
-        }
 
         return isThere && 'partly';
     }
@@ -433,17 +445,12 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         siteId: string,
     ): Promise<false | 'partly'> {
         const { workshopid, submissionid, published, gradeover } = row;
-        const read = (options: CoreOutboxQuestion) => this.workshops.getSubmission(workshopid, submissionid, options);
         const { grade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
-        const found = await read(askSite(siteId));
+        const found = await this.workshops.getSubmission(workshopid, submissionid, askSite(siteId));
         const isThere =
             !!found.published === !!published &&
             this.isGradedAs(gradeover, found.gradeover, grade) &&
             isSameWriting(row.feedbacktext, found.feedbackauthor ?? '');
-
-        if (isThere) {
-            await this.readTaken(read, siteId);
-        }
 
         return isThere && 'partly';
     }
@@ -453,17 +460,12 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         siteId: string,
     ): Promise<false | 'partly'> {
         const { workshopid, assessmentid, weight, gradinggradeover } = row;
-        const read = (options: CoreOutboxQuestion) => this.workshops.getAssessment(workshopid, assessmentid, options);
         const { gradinggrade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
-        const found = await read(askSite(siteId));
+        const found = await this.workshops.getAssessment(workshopid, assessmentid, askSite(siteId));
         const isThere =
             Number(found.weight) === weight &&
             this.isGradedAs(gradinggradeover, found.gradinggradeover, gradinggrade) &&
             isSameWriting(row.feedbacktext, found.feedbackreviewer ?? '');
-
-        if (isThere) {
-            await this.readTaken(read, siteId);
-        }
 
         return isThere && 'partly';
     }
@@ -478,13 +480,11 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
      * Reads what the site has now, for the time without a connection: as it is shown, and as it was written, since people write on.
      * Gives the first.
      */
-    private async readTaken<T>(read: (options: CoreOutboxQuestion) => Promise<T>, siteId: string): Promise<T | undefined> {
+    private async readTaken<T>(read: (options: CoreOutboxQuestion) => Promise<T>, siteId: string): Promise<T> {
         const { OnlyNetwork, Original } = CoreSitesReadingStrategy;
-        const answers = await readBack(
-            Promise.all([OnlyNetwork, Original].map((readingStrategy) => read({ siteId, readingStrategy }))),
-        );
+        const [shown] = await Promise.all([OnlyNetwork, Original].map((readingStrategy) => read({ siteId, readingStrategy })));
 
-        return answers?.[0];
+        return shown;
     }
 
     /**
