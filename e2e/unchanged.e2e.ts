@@ -23,6 +23,13 @@ interface Form {
     read(): Promise<Fields>;
     /** One after the other. */
     changes: Change[];
+    /** The function that saves it; absent where only the site can show what was written. */
+    savedBy?: string;
+    /** Changes the text in place of `writeOn`, and finds it again; the form's editor by default. */
+    write?: (form: Locator) => Promise<unknown>;
+    find?: (form: Locator) => Locator;
+    /** Where the text shows then, if the form cannot open without the site. */
+    findShown?: () => Locator;
 }
 
 const TEXT = `${WRITTEN_TEXT}<p>The end</p>`;
@@ -35,8 +42,20 @@ const writeOn = async (form: Locator) => {
     await text.pressSequentially('!');
 };
 
+const findEditor = (form: Locator) => form.locator('[contenteditable=true]').last();
+
 /** Saves a form without a change, and then with one at a time. */
-async function tryForm({ open, save, asks, shown, read, changes }: Form): Promise<void> {
+async function tryForm(
+    { open, save, asks, shown, read, changes, savedBy, write = writeOn, find = findEditor, findShown }: Form,
+    site: RunningDemoSite,
+): Promise<void> {
+    const submit = async (form: Locator, isChanged: boolean) => {
+        await form.getByRole('button', { name: save, exact: true }).click();
+        if (asks && isChanged) {
+            await dialog(form.page()).getByRole('button', { name: 'OK', exact: true }).click();
+        }
+        await expect(form).toBeHidden();
+    };
     const readMain = async () => Object.fromEntries(Object.entries(await read()).filter(([name]) => !sideEffects.includes(name)));
     let expected = await readMain();
     const all: Change[] = [[async () => undefined, {}], ...changes];
@@ -48,16 +67,20 @@ async function tryForm({ open, save, asks, shown, read, changes }: Form): Promis
             await expect(text.last()).toBeVisible();
         }
         await change(form);
-        await form.getByRole('button', { name: save, exact: true }).click();
-        if (asks && Object.keys(changed).length) {
-            await dialog(form.page()).getByRole('button', { name: 'OK', exact: true }).click();
-        }
-        await expect(form).toBeHidden();
+        await submit(form, !!Object.keys(changed).length);
         if (shown) {
             await expect(shown).toBeVisible();
         }
         expected = { ...expected, ...changed };
         await expect.poll(readMain, { timeout: 15_000 }).toEqual(expected);
+    }
+    if (savedBy) {
+        // The site takes it, and then nothing can be read any more.
+        const form = await open();
+        await write(form);
+        site.control.loseAfter(savedBy);
+        await submit(form, true);
+        await expect(findShown ? findShown() : find(await open())).toContainText('The end!!');
     }
 }
 
@@ -183,6 +206,8 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return app.locator('page-addon-mod-forum-edit-post');
             },
             save: 'Save',
+            savedBy: 'mod_forum_update_discussion_post',
+            findShown: () => app.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first(),
             read: async () => (await ask<{ post: Fields }>('student', 'mod_forum_get_discussion_post', { postid })).post,
             changes: [
                 [fill('Subject', 'Two crabs'), { subject: 'Two crabs' }],
@@ -193,6 +218,8 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
     'a page of a wiki': async (scene) => ({
         ...(await makePage(scene, 'html', TEXT)),
         changes: [[writeOn, { content: LONGER }]],
+        savedBy: 'mod_wiki_edit_page',
+        findShown: () => screen(scene.app, 'course-module-index').locator('addon-mod-wiki-index'),
     }),
     'a page in a markup of its own': async (scene) => {
         const source = '== Crabs ==\n\n* //one// & <b>\n* [[Old pier]]\n\n{{@@PLUGINFILE@@/crab.png}}\n';
@@ -225,6 +252,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return screen(app, 'addon-calendar-edit-event');
             },
             save: 'Save',
+            savedBy: 'core_calendar_submit_create_update_form',
             read: async () =>
                 (await ask<{ event: Fields }>('student', 'core_calendar_get_calendar_event_by_id', { eventid: event.id })).event,
             changes: [
@@ -269,6 +297,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return form;
             },
             save: 'Save',
+            savedBy: 'mod_data_update_entry',
             read: async () => {
                 const answer = await ask<{ entry: { contents: { fieldid: number; files: { filename: string }[] }[] } }>(
                     'student',
@@ -305,6 +334,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return app.locator('page-addon-mod-assign-edit');
             },
             save: 'Save',
+            savedBy: 'mod_assign_save_submission',
             asks: true,
             read: async () => {
                 const { lastattempt } = await ask<{ lastattempt: { submission: { plugins: Plugin[] } } }>(
@@ -329,6 +359,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return app.locator('page-addon-mod-workshop-edit-submission');
             },
             save: 'Save',
+            savedBy: 'mod_workshop_update_submission',
             read: async () =>
                 (await ask<{ submission: Fields }>('student', 'mod_workshop_get_submission', { submissionid })).submission,
             changes: [
@@ -371,6 +402,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return app.locator('page-addon-mod-workshop-submission');
             },
             save: 'Save your assessment',
+            savedBy: 'mod_workshop_update_assessment',
             read: async () => {
                 const { assessment } = await ask<{ assessment: Fields }>('student', 'mod_workshop_get_assessment', {
                     assessmentid,
@@ -396,6 +428,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
             user: 'teacher',
             open: () => openWork(scene, PEBBLES, 'Crabs'),
             save: 'Save your evaluation',
+            savedBy: 'mod_workshop_evaluate_submission',
             read: async () =>
                 (await ask<{ submission: Fields }>('teacher', 'mod_workshop_get_submission', { submissionid })).submission,
             changes: [
@@ -437,6 +470,7 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return app.locator('page-addon-mod-workshop-assessment');
             },
             save: 'Save your evaluation',
+            savedBy: 'mod_workshop_evaluate_assessment',
             read: async () =>
                 (await ask<{ assessment: Fields }>('teacher', 'mod_workshop_get_assessment', { assessmentid })).assessment,
             changes: [
@@ -496,6 +530,9 @@ const forms: Record<string, (scene: Scene) => Promise<Form>> = {
                 return review;
             },
             save: 'Done',
+            savedBy: 'mod_assign_submit_grading_form',
+            write: comment,
+            find: (review) => review.locator('addon-mod-assign-feedback-comments core-format-text'),
             read: async () => {
                 const { grade, plugins } = await readFeedback();
 
@@ -536,7 +573,7 @@ for (const [name, prepare] of Object.entries(forms)) {
             (await site.control.readStored(username, method, params)) as T;
         const form = await prepare({ app, site, act, ask });
         await logInAs(app, site, form.user);
-        await tryForm(form);
+        await tryForm(form, site);
     });
 }
 
