@@ -175,6 +175,13 @@ for (const kind of ['a site', 'an older site']) {
         if (browserName === 'chromium') {
             await context.grantPermissions(['clipboard-read', 'clipboard-write']);
         }
+        const { promise: isCopied, resolve: copy } = Promise.withResolvers<void>();
+        await context.route(/pluginfile\.php.*\.(png|jpe?g|svg)/, async (route) => {
+            if (route.request().resourceType() !== 'image') {
+                await isCopied;
+            }
+            await route.continue();
+        });
         await logInAs(app, site);
         // The first time the site shows it, while the copy is on its way.
         const picture = app.locator('core-course-activity core-format-text img').first();
@@ -220,6 +227,16 @@ for (const kind of ['a site', 'an older site']) {
             string
         >;
         expect([userprivateaccesskey, ...site.control.secrets()].filter((key) => key && all.includes(key))).toEqual([]);
+
+        // The browser can save the copy.
+        copy();
+        await expect(async () => {
+            await app.mouse.move(0, 0);
+            await picture.hover();
+            await expect(picture).not.toHaveAttribute('src', /pluginfile\.php/, { timeout: 500 });
+        }).toPass();
+        await picture.click({ button: 'right' });
+        expect((await readOut()).at(-1)).toBe('menu: false');
     });
 }
 

@@ -49,6 +49,7 @@ export class CoreExternalContentTreatment {
 
     constructor() {
         keepKeysInside();
+        window.addEventListener('pointerover', (event) => void this.showCopy(event.composedPath()[0]));
     }
 
     /**
@@ -221,6 +222,26 @@ export class CoreExternalContentTreatment {
         void whenSettled().then(() => this.pictures.delete(key));
 
         return found;
+    }
+
+    /**
+     * Has a picture that came from its site make way for the copy that was fetched since, as soon as somebody points at it: the browser
+     * may offer to save that one, as its address holds no key.
+     */
+    private async showCopy(element: EventTarget): Promise<void> {
+        if (!(element instanceof HTMLImageElement) || this.urls.isLocalFileUrl(element.src)) {
+            return;
+        }
+        const content = this.latest.get(element);
+        const url = element.dataset['originalSrc'];
+        if (!content || !url) {
+            return;
+        }
+        const siteId = content.siteId || this.sites.getCurrentSiteId();
+        const copy = await this.findUrl(element, 'src', url, content, siteId).catch(() => '');
+        if (this.urls.isLocalFileUrl(copy) && this.latest.get(element) === content) {
+            element.src = copy;
+        }
     }
 
     /** An older picture is better than none, when the site does not hand out its own. */
