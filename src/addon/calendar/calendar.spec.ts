@@ -249,9 +249,11 @@ describe('Calendar', () => {
         it.each(['', 'cut'])('what was changed of it in order, each with what came of the one before %s', async (failure) => {
             const [first, second, third] = await addSeries();
             setOnline(false);
-            await change(first, { timestart: toInput(weeks[0].add(1, 'hour')) });
+            await change(first, { timestart: toInput(weeks[0].add(2, 'hour')) });
             await change(second, { timestart: toInput(weeks[1].add(4, 'hour')), repeateditall: false });
             await change(third, { location: 'Pier', repeateditall: false });
+            // A correction comes before what was changed of single dates since.
+            await change(first, { timestart: toInput(weeks[0].add(1, 'hour')) });
             setOnline(true);
             if (failure) {
                 const send = calendar.submitEventOnline.bind(calendar);

@@ -54,7 +54,10 @@ export class AddonCalendarOfflineProvider {
             filtered: json<AddonCalendarTexts | null>(),
             shown: json<AddonCalendarEventFormData | null>(),
             userid: integer,
-            /** When it was saved, in milliseconds. */
+            /**
+             * When it was saved, in milliseconds. A change of a whole series keeps its place when it is corrected: it would move the
+             * dates that were moved after it once more.
+             */
             timecreated: integer,
         },
         ['id'],
@@ -82,10 +85,12 @@ export class AddonCalendarOfflineProvider {
     ): Promise<AddonCalendarOfflineEvent> {
         const site = await this.sites.getSite(siteId);
         // No two events may have the same.
-        const timecreated = (this.lastTime = Math.max(Date.now(), this.lastTime + 1));
+        const now = (this.lastTime = Math.max(Date.now(), this.lastTime + 1));
+        const isOfAll = eventId && data.repeateditall;
+        const [corrected] = isOfAll ? await this.events.getAll({ id: eventId, repeateditall: 1 }, siteId) : [];
 
         return {
-            id: eventId || -timecreated,
+            id: eventId || -now,
             name: data.name,
             timestart: data.timestart,
             eventtype: data.eventtype,
@@ -104,7 +109,7 @@ export class AddonCalendarOfflineProvider {
             filtered: data.filtered ?? null,
             shown: data.shown ?? null,
             userid: site.getUserId(),
-            timecreated,
+            timecreated: corrected?.timecreated ?? now,
         };
     }
 
