@@ -242,10 +242,12 @@ describe('the file pool', () => {
         const films = [add(film, 1), add(next, 1), add(single, 1)];
         await until(async () => (await stateOf(single)) === DOWNLOADING && vi.mocked(ws.downloadFile).mock.calls.length);
 
+        const wait = Promise.withResolvers<void>();
         const waiting = add(opened, 2);
-        pool.hurry(siteId, component, 2);
+        pool.hurry(siteId, component, 2, wait.promise);
         await waiting;
         await add(added, 2);
+        wait.resolve();
         // Whoever taps a single file joins a transfer that has not begun.
         await download(single);
         expect([await stateOf(film), await stateOf(next)]).toEqual([DOWNLOADING, DOWNLOADING]);

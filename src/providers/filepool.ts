@@ -309,9 +309,10 @@ export class CoreFilepoolProvider {
         });
     }
 
-    /** Has the files of a component, queued or to be, fetched before all others: somebody has opened it and waits. */
-    hurry(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): void {
-        this.store.createComponentLinks(component, componentId).forEach((link) => this.queue.hurry(this.account(siteId), link));
+    /** Has the files of a component, queued or to be, fetched before all others as long as somebody waits for this download. */
+    hurry(siteId: SiteId, component: string, componentId: CoreFilepoolComponentId, download: Promise<unknown>): void {
+        const account = this.account(siteId);
+        this.store.createComponentLinks(component, componentId).forEach((link) => this.queue.hurry(account, link, download));
     }
 
     // ---- Lists of files, and packages of them.

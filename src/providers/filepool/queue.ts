@@ -74,7 +74,7 @@ export class CoreFilepoolQueue {
     /** Rows that are about to be written. */
     private readonly unsaved = new Map<string, QueueRow>();
     private readonly treated = new Set<string>();
-    /** Whose files somebody has opened, by account: they go first, beside what is on its way. */
+    /** Whose files somebody has opened and waits for, by account: they go first, beside what is on its way. */
     private readonly opened = new Set<string>();
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
@@ -116,9 +116,11 @@ export class CoreFilepoolQueue {
         return promise;
     }
 
-    /** Fetches the files of a component before all others, also those that are queued later: somebody waits for them. */
-    hurry(siteId: string, link: CoreFilepoolComponentLink): void {
-        this.opened.add(getLinkKey(siteId, link));
+    /** Fetches the files of a component before all others, also those that are queued later, until a download has ended. */
+    hurry(siteId: string, link: CoreFilepoolComponentLink, download: Promise<unknown>): void {
+        const opened = getLinkKey(siteId, link);
+        this.opened.add(opened);
+        void promiseWorks(download).then(() => this.opened.delete(opened));
         for (const key of this.treated) {
             const entry = this.entries.get(key);
             if (entry && this.isOpened(entry)) {

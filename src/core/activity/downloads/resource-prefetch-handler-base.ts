@@ -38,14 +38,15 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<unknown> {
         this.checkOnline();
-        if (!prefetch) {
-            // It may be part of a course that is being downloaded, with films before it.
-            this.filepoolProvider.hurry(siteId, this.component, module.id);
-        }
-
-        return this.isDownloading(module.id, siteId)
+        const download = this.isDownloading(module.id, siteId)
             ? this.getOngoingDownload(module.id, siteId)
             : this.addOngoingDownload(module.id, this.runDownload(module, courseId, prefetch, dirPath, siteId), siteId);
+        if (!prefetch) {
+            // It may be part of a course that is being downloaded, with films before it.
+            this.filepoolProvider.hurry(siteId, this.component, module.id, download);
+        }
+
+        return download;
     }
 
     override async getFiles(
