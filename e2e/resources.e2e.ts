@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 
-import { expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { courseButton, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -45,6 +45,50 @@ test('files are kept where only workers may write, as in Safari before 26', asyn
     await expect(picture).toBeVisible();
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
     await expect((await openActivity(app, site, 'A book')).getByText('Look up the tide')).toBeVisible();
+});
+
+test('a picture that was replaced under its name is shown anew to whoever pulls the course down', async ({ app, site }) => {
+    const [activity, area] = ['Your square metre', 'mod_assign/intro'];
+    const putPicture = (width: string) =>
+        site.control.addFile(
+            activity,
+            `${area}/plan.gif`,
+            `GIF89a${width}\0\x07\0\0\0\0,\0\0\0\0\x01\0\x01\0\0\x02\x02\x44\x01\0;`,
+        );
+    const times = (method: string) =>
+        site.control.requests().filter((request) => request.method === method && request.path.endsWith('times.txt')).length;
+    putPicture('\x05');
+    site.control.addFile(activity, `${area}/times.txt`, 'High water at noon');
+    site.control.changeModule(site.control.findModule(activity), {
+        intro: '<p><img alt="Plan" src="@@PLUGINFILE@@/plan.gif"> <a href="@@PLUGINFILE@@/times.txt">Times</a></p>',
+    });
+    const course = screen(app, 'course-section');
+    const getPicture = () =>
+        course
+            .getByRole('img', { name: 'Plan' })
+            .evaluate(({ naturalWidth, src }: HTMLImageElement) => [naturalWidth, src.includes('/stored/')]);
+    const openCourse = async () => {
+        await courseButton(app).first().click();
+        await expect(course.getByRole('img', { name: 'Plan' })).toBeVisible();
+    };
+
+    await logInAs(app, site);
+    await openCourse();
+    await expect.poll(() => times('GET')).toBe(1);
+    await app.goBack();
+    await openCourse();
+    await expect.poll(getPicture).toEqual([5, true]);
+
+    site.control.forgetRequests();
+    putPicture('\x09');
+    await course.getByRole('button', { name: 'Refresh' }).first().press('Enter');
+    await expect.poll(getPicture).toEqual([9, false]);
+    await app.goBack();
+    await openCourse();
+    // Also from the device, where it has the place of the old one.
+    await expect.poll(getPicture).toEqual([9, true]);
+    // What is as it was is not fetched again.
+    expect([times('HEAD'), times('GET')]).toEqual([1, 0]);
 });
 
 test('people walk through folders and chapters, and follow links to where they lead', async ({ app, site }) => {

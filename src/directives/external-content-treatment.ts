@@ -25,9 +25,7 @@ export interface CoreExternalContent {
     poster?: string | null;
 }
 
-const SHOWN = ['src', 'href', 'poster'] as const;
-
-type TargetAttribute = (typeof SHOWN)[number];
+type TargetAttribute = 'src' | 'href' | 'poster';
 
 /** Tells an address that is shown from the same one being downloaded, which the web view of iOS mixes up. */
 const EMBEDDED_MARK = '#brelvomobile-embedded';
@@ -87,29 +85,23 @@ export class CoreExternalContentTreatment {
     }
 
     /**
-     * Has the site asked anew for the files that a page shows, for whoever pulled it down: addresses in texts do not tell that a file
-     * has changed. Players keep what they play. Never fails.
+     * Asks the site whether the stored files that a page shows have changed, for whoever pulled it down: addresses in texts do not tell.
+     * Those that have are shown anew; players keep what they play. Never fails.
      */
     async renew(page: Element): Promise<void> {
-        if (!this.app.isOnline()) {
-            return;
-        }
-        const stored = [...page.querySelectorAll('[data-original-src], [data-original-href], [data-original-poster]')]
-            .flatMap((element) =>
-                SHOWN.filter((name) => this.urls.isLocalFileUrl(element.getAttribute(name) ?? '')).map((name) => ({
-                    element,
-                    content: this.latest.get(element),
-                    url: element.getAttribute(`data-original-${name}`)?.split('#')[0] ?? '',
-                })),
-            )
-            .filter(({ url }) => !this.filepool.hasVersion(url));
-        const files = new Map(stored.map(({ content, url }) => [`${content?.siteId} ${url}`, { siteId: content?.siteId, url }]));
-        await Promise.allSettled([...files.values()].map(({ siteId, url }) => this.filepool.invalidateFileByUrl(siteId, url)));
-
-        this.pictures.clear();
+        const renewed = [...page.querySelectorAll('a[data-original-href], image[data-original-href], img[data-original-src]')];
         await Promise.all(
-            stored.map(async ({ element, content }) => {
-                if (content && this.latest.get(element) === content && /^(?:a|image|img)$/i.test(element.tagName)) {
+            renewed.map(async (element) => {
+                const name = element.localName === 'img' ? 'src' : 'href';
+                const content = this.latest.get(element);
+                const [url] = element.getAttribute(`data-original-${name}`)!.split('#');
+                const isStored = this.urls.isLocalFileUrl(element.getAttribute(name) ?? '');
+                const hasChanged =
+                    isStored &&
+                    this.app.isOnline() &&
+                    (await this.filepool.hasChangedByUrl(content?.siteId, url).catch(() => false));
+                if (content && hasChanged && this.latest.get(element) === content) {
+                    this.pictures.clear();
                     await this.treat(element, content);
                 }
             }),

@@ -31,12 +31,11 @@ describe('CoreExternalContentDirective', () => {
     const getSrc = vi.fn<(request: { url: string }) => Promise<string>>();
     const getUrl = vi.fn<(request: { url: string }) => Promise<string>>();
 
-    const invalidateFileByUrl = vi.fn(async () => undefined);
+    const hasChangedByUrl = vi.fn(async (_siteId: string | undefined, _url: string) => true);
     const filepool = {
         getSrc,
         getUrl,
-        invalidateFileByUrl,
-        hasVersion: () => false,
+        hasChangedByUrl,
         findCopy: async () => ({ url: 'file:///old.png' }),
     };
 
@@ -108,8 +107,11 @@ describe('CoreExternalContentDirective', () => {
         const image = page.querySelector('img')!;
         await vi.waitUntil(() => image.getAttribute('src') === local);
 
+        hasChangedByUrl.mockResolvedValueOnce(false);
         await TestBed.inject(CoreExternalContentTreatment).renew(page);
-        expect(invalidateFileByUrl.mock.calls).toEqual([[undefined, `${FILES}/old.png`]]);
+        expect(image.getAttribute('src')).toBe(local);
+        await TestBed.inject(CoreExternalContentTreatment).renew(page);
+        expect(hasChangedByUrl.mock.lastCall).toEqual([undefined, `${FILES}/old.png`]);
         expect(image.getAttribute('src')).toContain(online);
         image.dispatchEvent(new Event('error'));
         await vi.waitUntil(() => image.getAttribute('src') === local);

@@ -461,7 +461,7 @@ describe('the file pool', () => {
         const fileurl = demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of spring');
         const read = async () => files.readFile(await pool.getUrlByUrl(siteId, fileurl));
         await download({ fileurl });
-        demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of autumn');
+        demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of the autumn');
         expect(await read()).toBe('of spring');
         demo.control.forgetRequests();
         expect(await read()).toBe('of spring');
@@ -470,7 +470,7 @@ describe('the file pool', () => {
         const later = Date.now() + 7 * 3600 * 1000;
         vi.spyOn(Date, 'now').mockReturnValue(later);
         expect(await read()).toBe('of spring');
-        await until(async () => (await read().catch(() => '')) === 'of autumn');
+        await until(async () => (await read().catch(() => '')) === 'of the autumn');
         expect(countRequests('timetable')).toBe(1);
     });
 

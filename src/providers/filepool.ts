@@ -547,9 +547,9 @@ export class CoreFilepoolProvider {
         ]);
     }
 
-    /** Whether a file that changes gets another address, so that its copy never is an old one. */
-    hasVersion(url: string): boolean {
-        return this.identity.hasVersion(url);
+    /** Asks the site whether the stored copy of a file became old unnoticed, as that of a picture in a text. */
+    hasChangedByUrl(siteId: SiteId, fileUrl: string): Promise<boolean> {
+        return this.files.hasChangedByUrl(this.account(siteId), fileUrl);
     }
 
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {

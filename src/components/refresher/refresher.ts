@@ -102,7 +102,13 @@ export class CoreRefresherComponent {
     }
 
     protected begin(refresher: { complete(): unknown }): void {
-        void this.externalContent.renew(this.host.parentElement!);
-        this.refresh.emit((work) => void Promise.allSettled([work]).then(() => refresher.complete()));
+        const page = this.host.parentElement!;
+        this.refresh.emit(
+            (work) =>
+                void Promise.allSettled([work]).then(() => {
+                    refresher.complete();
+                    void this.externalContent.renew(page);
+                }),
+        );
     }
 }

@@ -69,8 +69,8 @@ export class CoreFilepoolFiles {
 
         return this.store.setSizes(measured);
     });
-    /** A text may hold thousands of images. */
-    private readonly sizeChecks = new CoreQueueRunner(4);
+    /** What the site is asked of files before they are fetched. A text may hold thousands of images. */
+    private readonly checks = new CoreQueueRunner(4);
 
     // ---- To show or open.
 
@@ -90,11 +90,12 @@ export class CoreFilepoolFiles {
 
         try {
             const url = await this.getInternalUrl(stored, mode === 'src');
-            if (isOnline && !this.tellsChanges(stored, file) && Date.now() - stored.downloadTime > RENEWAL_TIME) {
-                void this.renew(request, file, rule).catch(() => undefined);
+            if (isOnline && Date.now() - stored.downloadTime > RENEWAL_TIME) {
+                void this.hasChanged(siteId, file).then((hasChanged) => (hasChanged ? queue() : undefined));
             }
 
-            return mode === 'src' ? this.files.convertFileSrc(url) : url;
+            // A browser draws what it had under the same address before, although the file is another one now.
+            return mode === 'src' ? `${this.files.convertFileSrc(url)}?${stored.downloadTime}` : url;
         } catch (error) {
             this.logger.debug(`File ${file.fileId} is not on the disk any more`, error);
             // Its removal must be over before a new copy arrives.
@@ -114,11 +115,33 @@ export class CoreFilepoolFiles {
         return !!(revision || timemodified || file.revision || file.timemodified) || this.identity.hasVersion(file.url);
     }
 
-    /** Fetches a file again that may have changed unnoticed. The old copy is shown meanwhile. */
-    private async renew(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
-        if (await this.isAllowed(file, rule)) {
-            await this.store.invalidateFile(request.siteId, file.fileId);
-            await this.addToQueue(request, file);
+    /** Whether the site has something newer in place of a copy that cannot be seen to be old. It counts as old from then on. */
+    async hasChangedByUrl(siteId: string, url: string): Promise<boolean> {
+        return this.hasChanged(siteId, await this.find({ siteId, url }));
+    }
+
+    /** Asks only for the headers of the file: most are as they were. Never fails. */
+    private async hasChanged(siteId: string, file: FoundFile): Promise<boolean> {
+        try {
+            const stored = await this.store.findFile(siteId, file.fileId);
+            if (!stored || this.tellsChanges(stored, file)) {
+                return false;
+            }
+            const { headers } = await this.checks.run(`headers ${file.url}`, () => this.ws.performHead(file.url));
+            const changed = Date.parse(headers.get('Last-Modified') ?? '') || Date.now();
+            const size = Number(headers.get('Content-Length'));
+            const isSameSize = !size || !stored.size || size * this.store.getPaths(stored).length === stored.size;
+            if (isSameSize && changed <= stored.downloadTime) {
+                await this.store.confirmFile(siteId, file.fileId);
+
+                return false;
+            }
+            this.sizeCache.set(file.url, size);
+            await this.store.invalidateFile(siteId, file.fileId);
+
+            return true;
+        } catch {
+            return false;
         }
     }
 
@@ -331,7 +354,7 @@ export class CoreFilepoolFiles {
             if (!this.app.isOnline()) {
                 return false;
             }
-            size = await this.sizeChecks.run(url, () => this.ws.getRemoteFileSize(url));
+            size = await this.checks.run(url, () => this.ws.getRemoteFileSize(url));
         }
         if (size <= 0) {
             return downloadUnknown && this.app.isWifi();

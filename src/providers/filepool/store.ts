@@ -129,6 +129,11 @@ export class CoreFilepoolStore {
         await (await this.getDb(siteId)).updateRecords(FILES_TABLE, { stale: 1 }, { fileId });
     }
 
+    /** Notes that the copy of a file is as the site has it now. */
+    async confirmFile(siteId: string, fileId: string): Promise<void> {
+        await (await this.getDb(siteId)).updateRecords(FILES_TABLE, { stale: 0, downloadTime: Date.now() }, { fileId });
+    }
+
     async invalidateAllFiles(siteId: string, onlyUnknown: boolean): Promise<void> {
         const where = onlyUnknown ? FILE_UPDATE_UNKNOWN_WHERE_CLAUSE : '';
         await (await this.getDb(siteId)).updateRecordsWhere(FILES_TABLE, { stale: 1 }, where);

@@ -150,6 +150,8 @@ export class CoreWSHttp {
             headers,
             body: options.serializer === 'json' && method === 'post' ? JSON.stringify(options.data) : options.data,
             params: method === 'get' ? options.params : undefined,
+            // Who asks only for headers wants to know how things stand now.
+            cache: method === 'head' ? 'no-cache' : undefined,
             responseType: options.responseType as 'json',
             observe: 'events',
             reportDownloadProgress: true,

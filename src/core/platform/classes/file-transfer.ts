@@ -60,7 +60,8 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         opening.catch(() => undefined);
 
         try {
-            response = await fetch(url, { headers, signal }).catch((error) => {
+            // A file may have been replaced under its address. The browser asks the site before it gives what it kept itself.
+            response = await fetch(url, { headers, signal, cache: 'no-cache' }).catch((error) => {
                 throw signal.aborted ? error : fail('core.platform.errornoanswer', 0);
             });
             if (!response.ok) {
