@@ -318,6 +318,38 @@ describe('CoreOutbox', () => {
         expect([world.posts['a'], await getWaiting(), wasTaken]).toEqual([['first', 'second'], [], [false, true]]);
     });
 
+    it('keeps what the site has taken until it was read again, and sends it only once', async () => {
+        const answers: unknown[] = [];
+        let failure: object | undefined = new Error('Lost connection');
+        const readBack = async (_row: Post, _siteId: string, answer: unknown) => {
+            answers.push(answer);
+            if (failure) {
+                throw failure;
+            }
+        };
+        const wasTaken: boolean[] = [];
+        const send = (row: Post, sending: CoreOutboxSending<Post>) => (wasTaken.push(sending.wasTaken), post(row, sending));
+        // Somebody else has changed it since, so that nobody could find it there.
+        start({ readBack, send, hasArrived: async () => false });
+        await write(1, 'first');
+        await sync.syncWaiting('a').catch(() => undefined);
+        await sync.syncWaiting('a').catch(() => undefined);
+        expect([world.posts['a'], await getWaiting()]).toEqual([['first'], ['first']]);
+
+        // Whoever goes on with it corrects their own work.
+        await write(1, 'first', 'corrected');
+        failure = undefined;
+        await sync.syncWaiting('a');
+        expect([world.posts['a'], await getWaiting(), wasTaken]).toEqual([['first', 'corrected'], [], [false, true]]);
+        expect(answers).toEqual([1, 1, 1, 2]);
+
+        // What the site refuses to tell now it will not tell later.
+        failure = refusal;
+        await write(2, 'second');
+        await sync.syncWaiting('a');
+        expect([await getWaiting(), await getRefused()]).toEqual([[], []]);
+    });
+
     it('does not blame an edit for what was refused before it', async () => {
         start({
             send: async (row, sending) => {
