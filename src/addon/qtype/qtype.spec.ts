@@ -16,6 +16,8 @@ import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { AddonQbehaviourModule } from '../qbehaviour/qbehaviour.module';
+import { AddonQtypePlacesBoard } from './classes/board';
+import { AddonQtypeHomesComponent } from './components/drag/homes';
 import { AddonQtypeCalculatedHandler } from './handlers/calculated';
 import { AddonQtypeModule } from './qtype.module';
 
@@ -105,6 +107,25 @@ describe('Questions', () => {
             ['none', 'off', 'false'],
             ['none', 'off', 'true'],
         ]);
+    });
+
+    it('tell of things that are put somewhere as of all other answers', async () => {
+        const moon = { group: 1, choice: 1, label: 'Moon', count: 1 };
+        const board = new AddonQtypePlacesBoard([moon], [{ name: 'p1', value: '0', group: 1 }]);
+        const fixture = TestBed.createComponent(AddonQtypeHomesComponent);
+        fixture.componentRef.setInput('board', board);
+        fixture.componentRef.setInput('context', {});
+        const element = fixture.nativeElement as HTMLElement;
+        const told: string[] = [];
+        element.addEventListener('change', () => told.push(element.querySelector('input')!.value));
+        fixture.autoDetectChanges();
+        await fixture.whenStable();
+        board.hold(moon);
+        await fixture.whenStable();
+        expect(told).toEqual([]);
+        board.tapPlace(0);
+        await fixture.whenStable();
+        expect(told).toEqual(['1']);
     });
 
     it('move offline from one state to the next, and stay where nothing has changed', async () => {

@@ -8,6 +8,7 @@ import {
     input,
     afterNextRender,
     afterRenderEffect,
+    untracked,
     viewChildren,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,7 +17,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
 import { leadTo } from '@singletons/lead-to';
 
-import type { AddonQtypeBoard } from '../../classes/board';
+import type { AddonQtypeBoard, AddonQtypeField } from '../../classes/board';
 import { AddonQtypePieceComponent } from './piece';
 
 /** Where all items are at first, and where they go back to. It holds the answer's fields too. */
@@ -39,6 +40,15 @@ export class AddonQtypeHomesComponent {
     private readonly sizes = new ResizeObserver(() => this.fitPlaces());
 
     constructor() {
+        let before: AddonQtypeField[] | undefined;
+        afterRenderEffect(() => {
+            const fields = this.board().fields();
+            if (before && before !== fields) {
+                // Browsers tell of no change in hidden fields.
+                untracked(() => this.element.dispatchEvent(new Event('change', { bubbles: true })));
+            }
+            before = fields;
+        });
         afterRenderEffect(() => {
             this.sizes.disconnect();
             this.pieces().forEach(({ nativeElement }) => this.sizes.observe(nativeElement));
