@@ -340,10 +340,8 @@ export class AddonModQuizAnswers {
         const questions = this.shown.questions().filter(({ slot }) => slots.includes(slot));
         // Types leave files alone where the field that leads to them is missing. The site takes those that are there by now.
         const isLater = ([name]: [string, unknown]) => !waitsForFiles && !offline && name.endsWith('_attachments');
-        const later = [
-            ...Object.entries(answers).filter(isLater),
-            ...questions.flatMap((question) => this.findMissing(question, answers)),
-        ];
+        const later = Object.entries(answers).filter(isLater);
+        const missing = questions.flatMap((question) => this.findMissing(question, answers));
         later.forEach(([name]) => delete answers[name]);
         await Promise.all(
             questions.map(async (question) => {
@@ -354,7 +352,8 @@ export class AddonModQuizAnswers {
                 }
             }),
         );
-        Object.assign(answers, Object.fromEntries(later));
+        // What a script has added by now is newer.
+        Object.assign(answers, { ...Object.fromEntries(missing), ...answers, ...Object.fromEntries(later) });
     }
 
     /**
@@ -407,10 +406,8 @@ export class AddonModQuizAnswers {
     }
 
     private async followUntilThere(): Promise<void> {
-        const questions = this.shown.questions();
-        const isWanted = () => this.isBehind && !this.shown.play()!.offline && this.shown.questions() === questions;
         // A site that is asked anything after the end closes the attempt.
-        while (isWanted() && this.getTimeLeft() > this.saveTime) {
+        while (this.isBehind && !this.shown.play()!.offline && this.getTimeLeft() > this.saveTime) {
             try {
                 // With the new checks the site would take an older answer for the newest.
                 await this.followSite({ isAutomatic: true });
@@ -427,11 +424,16 @@ export class AddonModQuizAnswers {
     /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow, or give way. */
     private async followSite({ isAutomatic }: Way = {}): Promise<void> {
         const { attempt, preflightData, quiz, siteId } = this.shown.play()!;
+        const before = this.shown.questions();
         const { questions } = await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, {
             cmId: quiz.coursemodule,
             readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
             siteId,
         });
+        if (this.shown.questions() !== before) {
+            // Those on screen by now are newer.
+            return;
+        }
         const checks = Object.fromEntries(
             questions.flatMap(({ slot, html }) => {
                 const check = this.helper.getQuestionSequenceCheckFromHtml(html);
