@@ -20,6 +20,8 @@ export interface QuizSettings {
     /** What becomes of an attempt when its time is over. */
     overduehandling: 'autosubmit' | 'graceperiod' | 'autoabandon';
     graceperiod: number;
+    /** For how many seconds after the end answers are still taken: they were on their way. */
+    latest: number;
     /** How many attempts there are; 0 if any number. */
     attempts: number;
     /** Seconds between two attempts. */
@@ -47,6 +49,7 @@ const defaults: QuizSettings = {
     timeclose: 0,
     overduehandling: 'autosubmit',
     graceperiod: 0,
+    latest: 60,
     attempts: 0,
     delay: 0,
     navmethod: 'free',
@@ -58,9 +61,6 @@ const defaults: QuizSettings = {
     hasReview: true,
     showsMarks: true,
 };
-
-/** What is still taken after the end: it was on its way. */
-export const latest = 60;
 
 export interface Attempt {
     id: number;

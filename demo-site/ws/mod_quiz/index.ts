@@ -17,7 +17,6 @@ import {
     findAttempt,
     gradeOf,
     isOver,
-    latest,
     letTimePass,
     maximumOf,
     questionsOf,
@@ -34,7 +33,15 @@ const values = optional(list(record({ name: text, value: text })), []);
 
 export const mod_quiz_get_quizzes_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
     quizzes: activitiesOf(call, 'quiz', courseids).map((module) => {
-        const { password: _, delay, feedback, hasReview: _hasReview, showsMarks: _showsMarks, ...settings } = settingsOf(module);
+        const {
+            password: _,
+            delay,
+            feedback,
+            hasReview: _hasReview,
+            latest: _latest,
+            showsMarks: _showsMarks,
+            ...settings
+        } = settingsOf(module);
 
         return {
             ...activityRecord(call, module),
@@ -316,6 +323,7 @@ export const mod_quiz_process_attempt = fn(
     },
     (call, { attemptid, data, finishattempt, timeup, preflightdata }) => {
         const found = findAttempt(call, attemptid);
+        const { latest, overduehandling, preferredbehaviour } = settingsOf(found.module);
         if (!isOver(found.attempt)) {
             letTimePass(call.site, found.module, found.attempt, latest);
             if (isOver(found.attempt)) {
@@ -325,7 +333,6 @@ export const mod_quiz_process_attempt = fn(
         }
         const { attempt, module } = openAttempt(call, attemptid, preflightdata, latest);
         attempt.modified = now();
-        const { overduehandling, preferredbehaviour } = settingsOf(module);
         const end = endOf(module, attempt);
         const isTimeUp = timeup || (end > 0 && now() > end);
         if (attempt.state === 'inprogress') {

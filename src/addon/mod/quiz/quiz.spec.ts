@@ -23,6 +23,7 @@ import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handle
 import type { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAnswers } from './pages/player/answers';
 import { AddonModQuizFoundAnswers } from './providers/found-answers';
+import { AddonModQuizLateAnswers } from './providers/late-answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
@@ -341,8 +342,12 @@ describe('An attempt that is made offline', () => {
         touch();
         expect(await handIn()).toEqual({});
 
-        // Fields that have not come yet are left as they are.
+        // Fields that have not come yet are left as they are, but for what a script knows of them.
         isReady.mockReturnValue(false);
+        questions[1].html += `<input type="hidden" name="${second}" value="">`;
+        drawn = '0';
+        touch();
+        expect(await handIn()).toEqual({ [second]: '0' });
         choose(1, '1');
         questions[0].html += `<input type="hidden" name="${prefix}1_unit" value="m">`;
         await page.handIn();
@@ -543,6 +548,31 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toHaveLength(1);
         },
     );
+
+    it.each([
+        ['takes what was on its way', 60, 0],
+        ['takes nothing any more', 0, 1],
+    ])('is sent as its time ends, and kept at hand where the site %s', async (_case, latest, lost) => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1', '2_answer': '0' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const timeclose = Math.floor(Date.now() / 1000) - 3;
+        tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, latest } });
+        const info = { endtime: timeclose, isfinished: false, preventnewattemptreasons: [], warnings: [] };
+        vi.spyOn(quizzes(), 'getAttemptAccessInformation').mockResolvedValue(info);
+        setOnline(true);
+        expect((await sync(play)).warnings).toHaveLength(lost);
+        expect((await getMarks(play))[0]).toBe(lost ? 'gaveup' : 'gradedright');
+        expect(await getRefused(play)).toHaveLength(lost);
+
+        // The same for the last answers of one that is made online.
+        const questions = await quizzes().getAttemptSummary(play.attempt.id, {}, stored);
+        const last = [{ question: questions[0], answers: { answer: '1' } }];
+        const late = TestBed.inject(AddonModQuizLateAnswers);
+        expect(await late.keep(play, last, true)).toBe(!!lost);
+        tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, hasReview: false } });
+        expect(await late.keep(play, last, true)).toBe(false);
+    });
 
     it('is not taken for handed in when it was abandoned before it came', async () => {
         const play = await takeAway(LIGHTS);

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import { getQuestionSlotFromName } from '@core/question/classes/names';
+import { getBasicAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
@@ -29,7 +29,7 @@ type Row = AddonModQuizAttemptDBRecord;
 /** The site has a newer state of a question than it had a moment ago. */
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 
-/** How long something is on its way at most, in milliseconds. After the end of an attempt every site waits for it as long. */
+/** How long something is on its way at most, in milliseconds. After the end of an attempt most sites wait for it as long. */
 const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
@@ -41,8 +41,8 @@ const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
 interface Source {
     /** Options for reading it. */
     options: CoreOutboxSending<Row>['fresh'];
-    /** Whether the answers are known to arrive in time. */
-    isInTime?: boolean;
+    /** Whether the answers arrive so early that most sites take them. */
+    isLikely?: boolean;
 }
 
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
@@ -75,8 +75,8 @@ export class AddonModQuizAttemptSender {
             if (isEnding(left)) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
                 const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-                const isInTime = this.clock.isKnown(siteId) && left > -ON_THE_WAY;
-                const state = await this.sendWith(row, sending, { options, isInTime }).catch((error) => {
+                const isLikely = this.clock.isKnown(siteId) && left > -ON_THE_WAY;
+                const state = await this.sendWith(row, sending, { options, isLikely }).catch((error) => {
                     if (!this.utils.isWebServiceError(error)) {
                         throw error;
                     }
@@ -163,7 +163,7 @@ export class AddonModQuizAttemptSender {
         this.rules.forget(row.id, siteId);
         const isSent = Object.keys(valid).length > 0 && !overtaken.size;
         const isOver = this.quizzes.isAttemptFinished(state);
-        if (isSent && isOver && !source.isInTime && !(await this.wasInTime(row, quiz, options))) {
+        if (isSent && isOver && !(await (source.isLikely ? this.wasTaken(row, siteId) : this.wasInTime(row, quiz, options)))) {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
         }
@@ -272,6 +272,22 @@ export class AddonModQuizAttemptSender {
         const isInTime = attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (!end || attempt.timefinish * 1000 < end);
 
         return isInTime || this.isOnSite(row, options.siteId);
+    }
+
+    /** Whether a site that most likely took the answers shows no attempt without any of them: it takes all that comes together, or nothing. */
+    private async wasTaken(row: Row, siteId: string): Promise<boolean> {
+        const [answers, review] = await Promise.all([
+            this.getAnswers(row, siteId),
+            this.utils.ignoreErrors(this.readReview(row.id, siteId)),
+        ]);
+        const given = (review?.questions ?? []).flatMap((question) => {
+            const own = answers.get(question.slot)?.answers ?? {};
+
+            return Object.keys(getBasicAnswers(own)).length ? [{ question, own }] : [];
+        });
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
+
+        return !given.length || given.some(({ question, own }) => this.found.holds(question, own, owner));
     }
 
     /** Why nothing more can be sent of an attempt that is over. */

@@ -41,15 +41,20 @@ export class AddonModQuizLateAnswers {
     /**
      * Keeps at hand, on the page of the quiz, what the site has not got, and says so. To be called while the questions are on screen.
      *
+     * @param isLikely Whether they came so early that most sites have taken them. One that shows what it has tells better.
      * @return Whether there is anything.
      */
-    async keep(play: AddonModQuizPlay, last: readonly Answer[]): Promise<boolean> {
+    async keep(play: AddonModQuizPlay, last: readonly Answer[], isLikely = false): Promise<boolean> {
         if (!last.length) {
             return false;
         }
         const { quiz, siteId } = play;
         const review = await this.readReview(play);
         const lost = review ? last.filter((answer) => !this.isThere(answer, review, play)) : last;
+        // What comes together is taken as a whole, or not at all.
+        if (isLikely && (!review || lost.length < last.length)) {
+            return false;
+        }
         if (lost.length) {
             await this.sync.addNotice(
                 {

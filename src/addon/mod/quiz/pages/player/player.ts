@@ -76,7 +76,7 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 const END_PAUSE = 3000;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
-/** So many milliseconds after the end every site still takes what was on its way. */
+/** So many milliseconds after the end most sites still take what was on its way. */
 const ON_THE_WAY = 10_000;
 
 /** An attempt: its questions page by page, and what they came to before it is handed in. */
@@ -278,7 +278,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.canReturn()) {
                 this.takeEnd(endtime);
             }
-            if (this.endTime() && !this.clock.isKnown(this.siteId)) {
+            if (this.endTime() && !this.isPast() && !this.clock.isKnown(this.siteId)) {
                 void this.utils.ignoreErrors(this.learnTime());
             }
         } catch (error) {
@@ -309,18 +309,28 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
     protected async followEnd(): Promise<void> {
-        // A site that is asked anything after the end may close the attempt before the last answers are there.
-        const isPast = () => !!this.knownEnd && this.clock.now(this.siteId) >= this.knownEnd * 1000;
-        if (isPast()) {
+        if (this.isPast()) {
             return;
         }
         const { attempt, quiz } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, options));
-        if (!access || access.endtime === this.knownEnd || isPast() || !this.canReturn() || this.isOver || this.screen.isGone) {
+        if (
+            !access ||
+            access.endtime === this.knownEnd ||
+            this.isPast() ||
+            !this.canReturn() ||
+            this.isOver ||
+            this.screen.isGone
+        ) {
             return;
         }
         this.takeEnd(access.endtime);
+    }
+
+    /** Whether a site that is asked anything now may close the attempt before the last answers are there. */
+    private isPast(): boolean {
+        return !!this.knownEnd && this.clock.now(this.siteId) >= this.knownEnd * 1000;
     }
 
     private takeEnd(endtime: number): void {
@@ -573,22 +583,23 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const end = this.knownEnd * 1000;
         const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
         const hasFiles = this.answers.hasAllFiles();
+        let isLikely = false;
         try {
             const isWhole = await this.answers.handIn(how);
             if (play.offline && how.timeUp) {
                 await this.sendStored();
             }
-            if (isWhole && isInTime && (hasFiles || !how.timeUp)) {
-                return;
-            }
-            // Sites end an attempt that comes too late without a word, and without its answers.
+            isLikely = isWhole && isInTime && (hasFiles || !how.timeUp);
         } catch (error) {
             const isAsked = !how.timeUp || this.utils.isWebServiceError(error);
             if (!isAsked || !(await this.isOverOnSite())) {
                 throw error;
             }
         }
-        await this.utils.ignoreErrors(this.late.keep(play, unsent));
+        // Sites end an attempt that comes too late without a word, and without its answers.
+        const keeping = this.utils.ignoreErrors(this.late.keep(play, unsent, isLikely));
+        // Where something may be lost, the files are needed that go with the page.
+        await (isLikely || keeping);
     }
 
     private async isOverOnSite(): Promise<boolean> {
