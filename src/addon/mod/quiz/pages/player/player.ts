@@ -278,7 +278,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.canReturn()) {
                 this.takeEnd(endtime);
             }
-            if (this.endTime() && !this.isPast() && !this.clock.isKnown(this.siteId)) {
+            if (this.endTime() && !this.clock.isKnown(this.siteId)) {
                 void this.utils.ignoreErrors(this.learnTime());
             }
         } catch (error) {
@@ -299,6 +299,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
     private async learnTime(): Promise<void> {
         const { attempt, preflightData, quiz } = this.play()!;
+        if (this.isPast() && (await this.sync.hasDataToSync(quiz.id, this.siteId))) {
+            // What waits on the device has to be there first.
+            return;
+        }
         const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         await this.quizzes.processAttemptOnline(attempt.id, {}, preflightData, {}, this.siteId);
         // The page itself may have changed there. An attempt that is made offline must not go on with half of that.
