@@ -666,16 +666,23 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toEqual([]);
         });
 
-        it('leaves them at hand when it was closed elsewhere', async () => {
-            const { play } = await write();
-            await answerElsewhere(play, {}, 1);
-            setOnline(true);
-            expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
-            const [refused] = await getRefused(play);
-            expect(refused.text).toContain('<b>tide</b>');
-            const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
-            expect(files.map((file) => file.name)).toEqual(['tide.txt']);
-        });
+        it.each(['answers', 'no questions'])(
+            'leaves them at hand when it was closed elsewhere, and its review shows %s',
+            async (shown) => {
+                const { play } = await write();
+                await answerElsewhere(play, {}, 1);
+                setOnline(true);
+                if (shown === 'no questions') {
+                    const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
+                    vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue({ ...review, questions: [] });
+                }
+                expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
+                const [refused] = await getRefused(play);
+                expect(refused.text).toContain('<b>tide</b>');
+                const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
+                expect(files.map((file) => file.name)).toEqual(['tide.txt']);
+            },
+        );
     });
 
     it('is given back by the words of what was chosen when the quiz is hidden before it arrives', async () => {

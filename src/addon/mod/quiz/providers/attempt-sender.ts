@@ -199,15 +199,19 @@ export class AddonModQuizAttemptSender {
         return !!row.finished && (!endtime || Number(attempt.timefinish) < endtime);
     }
 
-    /** Whether the review of an attempt shows all answers; nothing if there is none. */
+    /** Whether the review of an attempt shows all answers; nothing if it does not show their questions. */
     private async isReviewed(row: Row, siteId: string): Promise<boolean | undefined> {
         const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
+        const questions = review?.questions.filter(({ slot }) => answers.has(slot));
+        if (questions?.length !== answers.size) {
+            return undefined;
+        }
 
-        return review?.questions.every((question) => {
-            const own = answers.get(question.slot);
+        return questions.every((question) => {
+            const own = answers.get(question.slot)!.answers;
 
-            return !own || (this.found.holds(question, own.answers, owner) && this.hasFiles(question, own.answers));
+            return this.found.holds(question, own, owner) && this.hasFiles(question, own);
         });
     }
 

@@ -49,10 +49,11 @@ export class AddonModQuizLateAnswers {
             return false;
         }
         const { quiz, siteId } = play;
-        const review = await this.readReview(play);
-        const lost = review ? last.filter((answer) => !this.isThere(answer, review, play)) : last;
+        const questions = (await this.readReview(play))?.questions ?? [];
+        const isShown = last.every(({ question }) => questions.some(({ slot }) => slot === question.slot));
+        const lost = isShown ? last.filter((answer) => !this.isThere(answer, questions, play)) : last;
         // What comes together is taken as a whole, or not at all.
-        if (isLikely && (!review || lost.length < last.length)) {
+        if (isLikely && (!isShown || lost.length < last.length)) {
             return false;
         }
         if (lost.length) {
@@ -61,7 +62,7 @@ export class AddonModQuizLateAnswers {
                     component: AddonModQuizProvider.COMPONENT,
                     itemId: quiz.id,
                     activityId: quiz.id,
-                    warning: this.translate.instant(`addon.mod_quiz.${review ? 'warninganswerslate' : 'warningattemptunclear'}`),
+                    warning: this.translate.instant(`addon.mod_quiz.${isShown ? 'warninganswerslate' : 'warningattemptunclear'}`),
                     text: lost.map(({ answers, question }) => this.found.toHtml(answers, question)).join(''),
                     folder: await this.keepFiles(lost, play).catch(() => undefined),
                 },
@@ -88,7 +89,11 @@ export class AddonModQuizLateAnswers {
         return undefined;
     }
 
-    private isThere({ answers, question }: Answer, { questions }: AddonModQuizReview, play: AddonModQuizPlay): boolean {
+    private isThere(
+        { answers, question }: Answer,
+        questions: readonly AddonModQuizQuestionWSData[],
+        play: AddonModQuizPlay,
+    ): boolean {
         const onSite = questions.find(({ slot }) => slot === question.slot);
 
         return (
