@@ -231,6 +231,9 @@ export function describeFates(modules: Type<unknown>[], kinds: Record<string, Se
             setOnline(false);
             expect(await work.submit('Omega')).toBe('kept');
             setOnline(true);
+            // Where sites can't change it, it goes anew.
+            loseAnswer();
+            await work.syncNow();
             await work.syncNow();
             expect(await work.look()).toEqual(later === 'refused' ? is(1, 0, ['Omega']) : is(0, 1));
         });

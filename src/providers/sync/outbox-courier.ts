@@ -421,7 +421,7 @@ export class OutboxCourier<Row extends object, Answer> {
             if (answer !== 'deleted') {
                 return answer;
             }
-            Object.assign(note, { state: 'changed', departed: null, answer: undefined });
+            Object.assign(note, { state: 'changed', wasTaken: false, departed: null, answer: undefined });
             await this.rows.setNote(note);
         }
 

@@ -52,7 +52,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         table: this.offline.comments,
         getItemId: (row) => this.getItemSyncId(row),
         send: (row, { siteId }) => this.addComment(row, siteId),
-        amend: (row, earlier, { siteId }) => this.replaceComment(row, earlier, siteId),
+        amend: (row, earlier, { siteId }) => this.makeRoom(row, earlier, siteId),
         findOnSite: (row, options) => this.findComments(row, options),
         getEntryId: ([comment]) => comment?.id,
         updateStored: (row, stored) => this.enterComment(row, stored),
@@ -143,12 +143,8 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         return this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId);
     }
 
-    /** Sites cannot change comments, so the earlier one goes first. */
-    private async replaceComment(
-        row: CoreCommentsOfflineComment,
-        earlier: CoreCommentsComment[],
-        siteId: string,
-    ): Promise<CoreCommentsComment[]> {
+    /** Sites cannot change comments, so the earlier one makes room. */
+    private async makeRoom(row: CoreCommentsOfflineComment, earlier: CoreCommentsComment[], siteId: string): Promise<'deleted'> {
         const ids = earlier.map(({ id }) => Number(id));
         if (!ids.length) {
             throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
@@ -159,7 +155,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
             .changeStored<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, ids))
             .catch(() => undefined);
 
-        return this.addComment(row, siteId);
+        return 'deleted';
     }
 
     private deleteComments(item: CoreCommentsItem, ids: number[], siteId: string): Promise<void> {
