@@ -19,7 +19,8 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ surveyid, userid }) => this.getSyncId(surveyid, userid),
         getActivityId: ({ surveyid }) => surveyid,
         send: ({ surveyid, answers }, { siteId }) => this.surveys.submitAnswersOnline(surveyid, answers, siteId),
-        hasArrived: (row, siteId) => this.hasArrived(row, siteId),
+        // It takes answers once, so none after an earlier version.
+        hasArrived: async (row, siteId, wasTaken) => !wasTaken && this.hasArrived(row, siteId),
         updateStored: ({ surveyid, courseid }, stored) =>
             stored.change<{ surveys: AddonModSurveySurvey[] }>(this.surveys.records.getCourseKey(courseid), ({ surveys }) => {
                 for (const survey of surveys) {
@@ -64,7 +65,7 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
             .join('');
     }
 
-    /** A survey takes answers once, so if it has any, they are those that were being sent. */
+    /** If a survey has answers, they are those that were being sent. */
     private async hasArrived({ surveyid, courseid }: AddonModSurveyOfflineAnswers, siteId: string): Promise<boolean> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 
