@@ -15,6 +15,14 @@ describe('What arrived is told from all else', () => {
         ['Sea weed', '<p>Sea weed</p>'],
         ['<p>One</p>\n<p>two &amp; three</p>', '<div class="no-overflow"><p>One</p><p>two & three</p></div>'],
         ['a < b\u00a0c', 'a &lt; b&nbsp;c'],
+        [
+            'See example.org/a?b=1&c',
+            'See <a href="http://example.org/a?b=1&amp;c" class="_blanktarget">example.org/a?b=1&amp;c</a>',
+        ],
+        [
+            '<p>One<br>two \\(a &lt; b\\)</p>',
+            '<div class="text_to_html">One<br />\ntwo <span class="nolink">\\(a &lt; b\\)</span></div>',
+        ],
         ['Good :-)', 'Good <img class="icon emoticon" alt="smile" src="s.gif">'],
         [
             '<p><img src="https://s.example/draftfile.php/5/user/draft/9/A%20b.png"></p>',
@@ -34,6 +42,7 @@ describe('What arrived is told from all else', () => {
         const work = { userId: 2, facts: [7, false], texts: ['Here'], files: [{ filename: 'a.png', filesize: 5 }] };
         const same = { ...work, userId: '2', files: [{ filename: 'a.png', filesize: 5, fileurl: 'https://s.example/a.png' }] };
         expect(isSameWork(work, same)).toBe(true);
+        expect(isSameWork({ ...work, facts: [undefined, false] }, same)).toBe(true);
         for (const other of [{ userId: 3 }, { facts: [8, false] }, { facts: [7, true] }, { files: [] }, { texts: ['There'] }]) {
             expect(isSameWork(work, { ...work, ...other })).toBe(false);
         }

@@ -26,8 +26,11 @@ export const askSite = (siteId: string): CoreOutboxQuestion => ({
 export interface CoreOutboxWriting {
     /** The id of its author. */
     userId: number | string;
-    /** Where it stands and for whom, and whatever else is no text: the course, the group, what it answers, a date. */
-    facts?: readonly (string | number | boolean | null)[];
+    /**
+     * Where it stands and for whom, and whatever else is no text: the course, the group, what it answers, a date. `undefined` in what was
+     * sent stands for what the site chooses itself.
+     */
+    facts?: readonly (string | number | boolean | null | undefined)[];
     /** As HTML. */
     texts: readonly string[];
     /** Its files. A site tells no more of them. */
@@ -52,15 +55,13 @@ export interface CoreOutboxCandidates<Answer = unknown> {
 
 /** Whether something on a site is what was sent, to the letter. In doubt it is not: what is there twice people see, what is missing nobody. */
 export function isSameWork(sent: CoreOutboxWriting, found: CoreOutboxWriting): boolean {
-    const tell = ({ userId, facts = [], files = [] }: CoreOutboxWriting) =>
-        JSON.stringify([
-            String(userId),
-            facts.map((fact) => String(fact ?? '')),
-            files.map(({ filename, filesize }) => `${filename}:${filesize}`).sort(),
-        ]);
+    const tell = ({ userId, files = [] }: CoreOutboxWriting) =>
+        JSON.stringify([String(userId), files.map(({ filename, filesize }) => `${filename}:${filesize}`).sort()]);
+    const facts = sent.facts ?? [];
 
     return (
         tell(sent) === tell(found) &&
+        facts.every((fact, index) => fact === undefined || String(fact ?? '') === String(found.facts?.[index] ?? '')) &&
         sent.texts.length === found.texts.length &&
         sent.texts.every((text, index) => isSameText(text, found.texts[index]))
     );
@@ -152,7 +153,7 @@ function writeNodes(parent: Element): string {
                 return FACE;
             }
             const content = writeNodes(element);
-            if (element.matches(ADDED)) {
+            if (element.matches(ADDED) || isPlainLink(element)) {
                 return content;
             }
             const kept = [getAddress(element), element.style?.cssText].map((value) => (value ? ` "${escape(value)}"` : ''));
@@ -160,6 +161,15 @@ function writeNodes(parent: Element): string {
             return `<${element.localName}${kept.join('')}>${content}</${element.localName}>`;
         })
         .join('');
+}
+
+/** Sites make links of the addresses in a text. */
+function isPlainLink(element: Element): boolean {
+    const [address, text] = [element.getAttribute('href'), element.textContent].map((value) =>
+        value?.trim().replace(/^(https?:\/\/|mailto:)/i, ''),
+    );
+
+    return !!address && address === text;
 }
 
 /** What sites and their filters put around texts, or parts of them. */

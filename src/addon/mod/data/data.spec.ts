@@ -153,6 +153,46 @@ describe('Databases', () => {
         expect(TestBed.inject(AddonModDataSyncProvider).getNewId(Number(instance), -5000, tests.siteId)).toBe(entry.id);
     });
 
+    it('get both of two entries that differ by no more than their files', async () => {
+        const { control } = tests.site;
+        const { instance, course } = await tests.getModule(PLANTS);
+        const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
+        const drawing = fields.find(({ type }) => type === 'file')!;
+        const hand = async (entryid: number, content: string) => {
+            const folder = TestBed.inject(AddonModDataOfflineProvider).getEntryFieldFolder(
+                Number(instance),
+                entryid,
+                drawing.id,
+                tests.siteId,
+            );
+            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/holly.txt', content);
+            const files = await TestBed.inject(CoreFileUploaderProvider).storeFilesToUpload(folder, [file]);
+
+            return TestBed.inject(AddonModDataSyncProvider).outbox.submit({
+                dataid: Number(instance),
+                courseid: course!,
+                groupid: 0,
+                action: 'add',
+                entryid,
+                fields: [...writeSubfields(fields[0].id, { '': 'Sea holly' }), ...writeSubfields(drawing.id, { file: files })],
+                timemodified: Date.now(),
+            });
+        };
+        control.fail('truncated', 'mod_data_add_entry', 1);
+        await hand(-5000, 'blue');
+        control.fail('cut', 'mod_data_add_entry', 1);
+        await hand(-5001, 'yellow');
+        await syncNow();
+        const { entries } = (await control.act('student', 'mod_data_get_entries', {
+            databaseid: instance,
+            returncontents: 1,
+        })) as { entries: AddonModDataSiteEntry[] };
+        const files = entries.flatMap(({ contents }) => contents!.find(({ fieldid }) => fieldid === drawing.id)?.files ?? []);
+        const texts = files.filter(({ filename }) => filename === 'holly.txt').map(({ fileurl }) => control.readFile(fileurl!));
+        expect(texts.sort()).toEqual(['blue', 'yellow']);
+        expect(await getWaiting()).toEqual([]);
+    });
+
     it('forget changes of an entry that is gone, and keep them for one that is to stay after all', async () => {
         await tests.open(BOOKS);
         const helper = TestBed.inject(AddonModDataHelperProvider);

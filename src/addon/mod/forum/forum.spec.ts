@@ -98,6 +98,24 @@ describe('Forums', () => {
         expect(posts[0].attachments!.map((file) => 'fileurl' in file && control.readFile(file.fileurl!))).toEqual(['there']);
     });
 
+    it('stand once, and are corrected, in the group that the site has chosen', async () => {
+        const { control } = tests.site;
+        const forum = await getForum('Ask about homework');
+        const hand = (message: string) =>
+            TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+                forum,
+                { ...writing, message, groupIds: [0], isSubscribed: true, isPinned: false },
+                tests.siteId,
+                7,
+            );
+        control.fail('truncated', 'mod_forum_add_discussion', 1);
+        await hand('<p>Mine</p>');
+        await hand('<p>Hers</p>');
+        const taken = (await getDiscussions(forum)).filter(({ subject }) => subject === writing.subject);
+        expect(taken.map(({ message, groupid }) => [message, groupid > 0])).toEqual([['<p>Hers</p>', true]]);
+        expect(countWrites()).toBe(1);
+    });
+
     it('let only one person read what was made private before it was known to have arrived', async () => {
         const { control, url } = tests.site;
         const siteId = await logIn(url, 'teacher');

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
@@ -46,6 +47,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** What ratings in databases are about. */
     static readonly RATED = { component: 'mod_data', ratingArea: 'entry', contextLevel: 'module' };
 
+    private readonly comments = inject(CoreCommentsProvider);
     private readonly databases = inject(AddonModDataProvider);
     private readonly fields = inject(AddonModDataFieldsDelegate);
     private readonly groups = inject(CoreGroupsProvider);
@@ -148,11 +150,16 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         earlier: AddonModDataEntry | undefined,
         sending: CoreOutboxSending<AddonModDataOfflineAction>,
     ): Promise<AddonModDataEntry | undefined | 'deleted'> {
-        if (row.action !== 'add' || !earlier || Number(earlier.groupid) === Number(row.groupid)) {
+        if (row.action !== 'add' || !earlier || !row.groupid || Number(earlier.groupid) === Number(row.groupid)) {
             return this.send(row, sending, row.action === 'add' ? earlier?.id : undefined);
         }
-        // Sites cannot move an entry to another group.
+        // Sites cannot move an entry to another group, and what others have said about it would go with it.
         const { siteId } = sending;
+        const module = await this.courseProvider.getModuleBasicInfoByInstance(row.dataid, 'data', siteId);
+        const about = ['module', module.id, 'mod_data', earlier.id, 'database_entry'] as const;
+        if (parseInt(await this.comments.getCommentsCount(...about, siteId), 10) > 0) {
+            throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
+        }
         const deletion = { ...row, entryid: earlier.id, action: 'delete' } as const;
         await this.send(deletion, sending);
         const site = await this.sitesProvider.getSite(siteId);
@@ -319,6 +326,8 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             sent: {
                 ...(await this.tell(await this.applyRow(row, options.siteId), options.siteId)),
                 files: await this.offline.describeFiles(row, options.siteId),
+                // Without a group the site may choose one.
+                facts: [row.groupid || undefined],
             },
             found: await Promise.all(
                 entries.map(async (entry) => ({

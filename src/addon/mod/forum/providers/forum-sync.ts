@@ -60,7 +60,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             const first = posts.find(({ parentid }) => !Number(parentid));
             const newest = await this.readNewest(row.forumid, sending.fresh);
             const [groupId] = newest.find(({ id }) => id === earlier)?.facts ?? [];
-            if (!first || (groupId !== undefined && groupId !== toGroup(row.groupid))) {
+            if (!first || (row.groupid && groupId !== undefined && groupId !== toGroup(row.groupid))) {
                 return this.makeRoom(first, posts, sending.siteId);
             }
             // In a long list nobody finds for whom it is.
@@ -243,7 +243,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         const folder = this.offline.getNewDiscussionFolder(row, options.siteId);
 
         return {
-            sent: await this.tell(row, [toGroup(row.groupid)], folder),
+            // Without a group the site chooses one.
+            sent: await this.tell(row, [row.groupid ? toGroup(row.groupid) : undefined], folder),
             found: await this.readNewest(row.forumid, options),
         };
     }
@@ -291,7 +292,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     /** What tells a post from others. */
     private async tell(
         { userid, subject, message, options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
-        facts: (number | boolean)[],
+        facts: CoreOutboxWriting['facts'],
         folder: string,
     ): Promise<CoreOutboxWriting> {
         const files = await this.uploader.describeStoredFiles(options.attachmentsid, folder);
