@@ -10,6 +10,9 @@ const TIME_SETTING = 'CoreSiteClockTime';
 /** A clock that is set, or a device that slept, shows by so many milliseconds. Nobody minds one that is wrong by less. */
 const JUMP = 5000;
 
+/** By how many seconds the clocks of devices that people use every day are wrong at most. */
+const USUAL_DOUBT = 600;
+
 /** Between which two values the site's clock is ahead of the device's, in milliseconds. */
 interface Difference {
     atLeast: number;
@@ -151,10 +154,7 @@ export class CoreSiteClockProvider {
     getEarliestSecond(siteId = this.sites.getCurrentSiteId()): number {
         const best = this.getBest(siteId);
 
-        return isTold(best)
-            ? Math.floor((Date.now() + best.atLeast) / 1000)
-            : // The clocks of most devices are right, but not to the second.
-              this.getPastSecond(siteId) - JUMP / 1000;
+        return isTold(best) ? Math.floor((Date.now() + best.atLeast) / 1000) : this.getPastSecond(siteId) - USUAL_DOUBT;
     }
 
     /** What is known since the device's clock was set. */
