@@ -35,6 +35,7 @@ describe('rows of files', () => {
         invalidateFileByUrl: async () => undefined,
         addToQueue: vi.fn(async () => undefined),
         download: vi.fn(),
+        obtain: async () => ({ url: await pool.download(), isOld: false }),
         shouldDownloadBeforeOpen: async () => undefined,
     };
     const site = {

@@ -164,9 +164,10 @@ describe('A form of an activity', () => {
         await page.send();
         await (await overlays.nextAlert()).dismiss();
         await sync.outbox.syncSite(tests.siteId);
-        expect(await sync.entries.getAll({}, tests.siteId)).toEqual([]);
+        // The version that waited before waits again, until another is taken or the form is gone.
+        expect(await sync.entries.getAll({}, tests.siteId)).toEqual([row]);
+        expect(site.entries).toEqual([]);
 
-        // It looks unchanged, but is nowhere else.
         expect(isHeld()).toBe(true);
         const leaving = page.work.canLeave();
         await (await overlays.nextAlert()).dismiss();
