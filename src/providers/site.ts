@@ -7,7 +7,6 @@ import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
 import { CoreFile } from './file';
-import { forgetUnwritten } from './sync/unwritten';
 import { CoreTextUtils } from './utils/text';
 import { CoreUrlUtils } from './utils/url';
 import { CoreUtils } from './utils/utils';
@@ -658,7 +657,6 @@ export class CoreSite {
     async deleteDB(): Promise<void> {
         const db = this.getDb();
         await this.databases.deleteDB(db.name);
-        forgetUnwritten(db);
     }
 
     private async tryTokenPluginFile(url: string): Promise<void> {

@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { CoreError } from '@classes/error';
 
 import { CoreSiteSchema } from '@classes/schemas';
 import { SQLiteDBConditions, SQLiteDBRecord } from '@classes/sqlitedb';
@@ -7,7 +6,6 @@ import { isDeviceFull } from '@device/databases';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreSitesProvider } from '../sites';
-import { isTaken } from './unwritten';
 
 /** A column's type in the database, and what its rows give. */
 export interface CoreOfflineColumn<T> {
@@ -72,12 +70,7 @@ export class CoreOfflineTable<Row extends object> {
     async get(conditions: Partial<Row>, siteId?: string): Promise<Row> {
         const db = await this.sites.getSiteDb(siteId);
 
-        const row = this.toRow(await db.getRecord(this.name, this.toRecord(conditions)));
-        if (isTaken(db, this, row)) {
-            throw new CoreError('The site has it already.');
-        }
-
-        return row;
+        return this.toRow(await db.getRecord(this.name, this.toRecord(conditions)));
     }
 
     /** A database that cannot be read counts as empty. */
@@ -89,7 +82,7 @@ export class CoreOfflineTable<Row extends object> {
         const db = await this.sites.getSiteDb(siteId);
         const records = await db.getRecords(this.name, this.toRecord(conditions));
 
-        return records.map((record) => this.toRow(record)).filter((row) => !isTaken(db, this, row));
+        return records.map((record) => this.toRow(record));
     }
 
     /** A row with the same key makes place. */

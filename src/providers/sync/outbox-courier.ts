@@ -77,9 +77,6 @@ export class OutboxCourier<Row extends object, Answer> {
         for (const listed of parcel) {
             // The list may be old by now.
             const row = await this.rows.getCurrent(listed);
-            if (row && (await this.rows.finishTaken(row))) {
-                continue;
-            }
             const note = row && (await this.rows.getNote(row));
 
             if (row && !(note && isUnsettled(note) && (await this.settleArrived(note, delivery)))) {

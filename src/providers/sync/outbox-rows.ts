@@ -1,5 +1,4 @@
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
-import { isDeviceFull } from '@device/databases';
 
 import { CoreOfflineTable } from './offline-table';
 import {
@@ -11,7 +10,6 @@ import {
     OUTBOX_NOTES_TABLE,
     REFUSED_WORK_TABLE,
 } from './tables';
-import { getRowId, getUnwritten, isTaken } from './unwritten';
 
 /** What uploading gave, and when, in milliseconds. */
 interface OutboxUpload {
@@ -47,7 +45,6 @@ const ownersOf = new WeakMap<SQLiteDB, Map<string, string>>();
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
-    private readonly unwritten: ReturnType<typeof getUnwritten>;
     /** The rows that things on the site are, by table and id: several may ask for theirs at once. */
     private readonly owners: Map<string, string>;
 
@@ -55,34 +52,12 @@ export class OutboxRows<Row extends object> {
         private readonly db: SQLiteDB,
         private readonly table: CoreOfflineTable<Row>,
     ) {
-        this.unwritten = getUnwritten(db);
         this.owners = ownersOf.get(db) ?? new Map();
         ownersOf.set(db, this.owners);
     }
 
     async getAll(): Promise<Row[]> {
-        const rows = (await this.db.getAllRecords(this.table.name)).map((record) => this.table.toRow(record));
-        if (!this.unwritten.size) {
-            return rows;
-        }
-        const waiting: Row[] = [];
-        for (const row of rows) {
-            if (!(await this.finishTaken(row))) {
-                waiting.push(row);
-            }
-        }
-
-        return waiting;
-    }
-
-    /** Whether the site has taken this very row while the device was too full to remove it. It goes as soon as it can. */
-    async finishTaken(row: Row): Promise<boolean> {
-        if (!isTaken(this.db, this.table, row)) {
-            return false;
-        }
-        await this.remove(row);
-
-        return true;
+        return (await this.db.getAllRecords(this.table.name)).map((record) => this.table.toRow(record));
     }
 
     /** The row as it is now; nothing when it is gone. */
@@ -92,18 +67,9 @@ export class OutboxRows<Row extends object> {
         return current && this.table.toRow(current);
     }
 
-    /** The same; nothing either when the site has taken it, and only a full device still holds it. */
-    async getWaiting(row: Row): Promise<Row | undefined> {
-        const current = await this.getCurrent(row);
-
-        return current && (await this.finishTaken(current)) ? undefined : current;
-    }
-
     /** Whether the table still holds just this content. */
     async holds(row: Row): Promise<boolean> {
-        const [record] = await this.db.getRecords(this.table.name, this.table.toRecord(row));
-
-        return !!record && !isTaken(this.db, this.table, this.table.toRow(record));
+        return (await this.db.countRecords(this.table.name, this.table.toRecord(row))) > 0;
     }
 
     isSameRow(one: Row, other: Row): boolean {
@@ -130,37 +96,24 @@ export class OutboxRows<Row extends object> {
     }
 
     async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {
-        const unwritten = this.unwritten.get(this.getId(row));
-        if (unwritten) {
-            return unwritten.note as OutboxNote<Row>;
-        }
         const [note] = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { id: this.getId(row) });
 
         return note && this.parseNote(note);
     }
 
-    /** Notes how far a row has come. On a full device the note is kept elsewhere: sending needs no room. */
+    /** Notes how far a row has come. */
     async setNote(note: OutboxNote<Row>): Promise<void> {
         const { state, content, wasTaken, uploads, newest, departed, answer } = note;
-        const id = this.getId(content);
-        try {
-            await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
-                id,
-                state,
-                taken: Number(wasTaken),
-                content: JSON.stringify(content),
-                uploads: JSON.stringify(uploads),
-                newest,
-                departed,
-                answer: toText(answer),
-            });
-            this.unwritten.delete(id);
-        } catch (error) {
-            if (!isDeviceFull(error)) {
-                throw error;
-            }
-            this.unwritten.set(id, { note, isTaken: false });
-        }
+        await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
+            id: this.getId(content),
+            state,
+            taken: Number(wasTaken),
+            content: JSON.stringify(content),
+            uploads: JSON.stringify(uploads),
+            newest,
+            departed,
+            answer: toText(answer),
+        });
     }
 
     /** Gives the first of some things on the site that is no other row of this table, and takes it for this one from then on. */
@@ -231,40 +184,9 @@ export class OutboxRows<Row extends object> {
             [`SELECT ${exists} AS remains`, keyParams],
         );
 
-        let results;
-        try {
-            results = await this.db.executeBatch(statements);
-        } catch (error) {
-            if (!isDeviceFull(error)) {
-                throw error;
-            }
-            if (changes.length) {
-                // What the row changes elsewhere takes room, and is read again some time.
-                return this.remove(row, refusal, [], answer);
-            }
-            const note = !refusal && (await this.getNote(row));
-            if (!note) {
-                throw error;
-            }
-            // The site has it, so it must not be sent again.
-            this.unwritten.set(id, {
-                note: { ...note, state: 'changed', wasTaken: true, answer: answer ?? note.answer },
-                isTaken: true,
-            });
+        const results = await this.db.executeBatch(statements);
 
-            return true;
-        }
-        const remains = !!results[results.length - 1].rows.item(0).remains;
-        const unwritten = this.unwritten.get(id);
-        if (unwritten && remains) {
-            const { note } = unwritten;
-            const changed = { state: 'changed', wasTaken: note.wasTaken || !refusal, answer: answer ?? note.answer } as const;
-            this.unwritten.set(id, { ...unwritten, note: { ...note, ...changed } });
-        } else {
-            this.unwritten.delete(id);
-        }
-
-        return !remains;
+        return !results[results.length - 1].rows.item(0).remains;
     }
 
     /** Runs statements that belong to a row which never was in the table. */
@@ -288,7 +210,9 @@ export class OutboxRows<Row extends object> {
 
     /** Text that tells a row from those of all outboxes. */
     getId(row: Row): string {
-        return getRowId(this.table, row);
+        const { name, key } = this.table;
+
+        return JSON.stringify([name, ...key.map((column) => row[column])]);
     }
 
     private getOwner(entry: number): string | undefined {

@@ -582,19 +582,15 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual(['old']);
     });
 
-    it('sends what waits on a full device, once, also across a restart, and removes it when there is room', async () => {
+    it('sends what waits once a full device has room to note it', async () => {
         await write(1, 'one');
-        await write(1, 'two');
         world.isFull = true;
-        for (let round = 0; round < 3; round++) {
-            await sync.outbox.syncAll('a');
-        }
-        expect([world.posts['a'], await sync.outbox.getItemRows(1)]).toEqual([['one', 'two'], []]);
+        await expect(sync.outbox.syncAll('a')).rejects.toThrow('Full');
+        expect([world.posts['a'] ?? [], await getWaiting()]).toEqual([[], ['one']]);
 
         world.isFull = false;
-        await write(1, 'two', 'edited');
         await sync.outbox.syncAll('a');
-        expect([world.posts['a'], await getWaiting()]).toEqual([['one', 'two', 'edited'], []]);
+        expect([world.posts['a'], await getWaiting()]).toEqual([['one'], []]);
     });
 
     it('does not keep the user waiting for a silent site, and tells in the end what came of it', async () => {
@@ -789,16 +785,6 @@ describe('CoreOutbox', () => {
             expect(await sync.outbox.submit(row('D'))).toMatchObject({ sent: true });
             expect(posts()).toEqual(['A', 'B', 'C', 'D']);
         });
-    });
-
-    it('sends new work for an item whose earlier work a full device still holds', async () => {
-        await write(1, 'one', 'old');
-        world.isFull = true;
-        await sync.outbox.syncAll('a');
-        expect(await sync.outbox.submit({ topic: 1, name: 'one', text: 'new', time: null })).toMatchObject({ sent: true });
-        world.isFull = false;
-        await sync.outbox.syncAll('a');
-        expect([world.posts['a'], await getWaiting()]).toEqual([['old', 'new'], []]);
     });
 
     it('goes on when the site refuses to say whether something arrived', async () => {

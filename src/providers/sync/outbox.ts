@@ -281,7 +281,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
      */
     edit(row: Row, siteId: string): CoreOutboxEditing<Row> {
         const editing = this.owner.startEditing(this.options.getItemId(row), siteId);
-        const read = async () => (await this.openRows(siteId)).getWaiting(row);
+        const read = async () => (await this.openRows(siteId)).getCurrent(row);
 
         return { row: editing.ready.then(read), end: editing.end };
     }
@@ -297,7 +297,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         try {
             await editing.ready;
             const rows = await this.openRows(siteId);
-            const waiting = await rows.getWaiting(row);
+            const waiting = await rows.getCurrent(row);
             if (!waiting) {
                 return false;
             }
@@ -377,7 +377,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
         // Asked before the row takes its place, and not waited for: a device may keep silent.
-        const earlier = rows.getWaiting(row).catch(() => undefined);
+        const earlier = rows.getCurrent(row).catch(() => undefined);
         if (!(await this.storeInTime(row, rows, siteId, draft))) {
             return { sent: true, answer: await this.sendUnstored(row, rows, siteId) };
         }
@@ -586,7 +586,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private async store(row: Row, rows: OutboxRows<Row>, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
         const site = await this.sites.getSite(siteId);
         // An older version in the table would be sent after this one, so that must make place.
-        const isReplacing = async (): Promise<boolean> => !!(await rows.getWaiting(row));
+        const isReplacing = async (): Promise<boolean> => !!(await rows.getCurrent(row));
         if (site.isOfflineDisabled() && !(await isReplacing())) {
             return false;
         }
