@@ -62,7 +62,7 @@ describe('CoreFileHelperProvider', () => {
 
     const [small, large] = [50, 500];
 
-    it.each<[CorePackageStatus, number, string, string | undefined, boolean]>([
+    it.each<[CorePackageStatus, number, string, string, boolean]>([
         // state, size, network, what is opened, whether a download starts
         [DOWNLOADED, small, 'wifi', stored, false],
         [DOWNLOADED, large, 'none', stored, false],
@@ -70,7 +70,7 @@ describe('CoreFileHelperProvider', () => {
         [NOT_DOWNLOADED, large, 'wifi', online, true],
         [NOT_DOWNLOADED, large, 'limited', online, false],
         [NOT_DOWNLOADED, small, 'none', 'networkerrormsg', false],
-        [DOWNLOADING, small, 'wifi', undefined, false],
+        [DOWNLOADING, small, 'wifi', fresh, true],
         [OUTDATED, small, 'limited', fresh, true],
         [OUTDATED, large, 'limited', online, false],
         [OUTDATED, large, 'none', stored, false],
@@ -86,7 +86,7 @@ describe('CoreFileHelperProvider', () => {
             await expect(run).rejects.toContain('problem connecting');
         } else {
             await run;
-            expect(opened).toEqual(expected ? [expected] : []);
+            expect(opened).toEqual([expected]);
         }
         expect(filepool.download.mock.calls.length + filepool.obtain.mock.calls.length).toBe(isDownloaded ? 1 : 0);
     });

@@ -91,7 +91,7 @@ export class CoreFileHelperProvider {
             onProgress,
             siteId,
         );
-        if (!url || !isWaiting()) {
+        if (!isWaiting()) {
             return;
         }
         if (this.urls.isLocalFileUrl(url)) {
@@ -120,7 +120,7 @@ export class CoreFileHelperProvider {
         }
     }
 
-    /** The address to open; nothing when the file must first arrive by the download that is under way. */
+    /** The address to open. A file that must arrive first goes before others, also if it is queued already. */
     async downloadFileIfNeeded(
         file: CoreWSExternalFile,
         fileUrl: string,
@@ -130,7 +130,7 @@ export class CoreFileHelperProvider {
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
         siteId = this.sites.getCurrentSiteId(),
-    ): Promise<string | undefined> {
+    ): Promise<string> {
         const site = await this.sites.getSite(siteId);
         const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
         if (!this.files.isAvailable()) {
@@ -169,7 +169,7 @@ export class CoreFileHelperProvider {
         onProgress?.({ calculating: true });
         const mustDownload = await this.utils.promiseWorks(this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0));
         if (mustDownload) {
-            return state === CoreConstants.DOWNLOADING ? undefined : download();
+            return download();
         }
 
         if (isWifi && site.canDownloadFiles()) {

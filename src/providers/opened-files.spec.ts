@@ -1,11 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
 import { DeviceFileTransferError } from '@device/file-transfer';
+import { CoreConstants } from '@singletons/constants';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
 import { CoreFileProvider } from './file';
 import { CoreFileHelperProvider } from './file-helper';
+import { CoreFilepoolProvider } from './filepool';
 import { CoreUtilsProvider } from './utils/utils';
 import { CoreWSProvider } from './ws';
 
@@ -57,6 +59,27 @@ describe('The file that somebody taps', () => {
         expect(await open(second)).toBeUndefined();
         // An older copy of the very same file is better than nothing.
         expect(await open(first, Date.now())).toBe('By student 1');
+    });
+
+    it('opens before the films that were to be downloaded first', async () => {
+        const pool = TestBed.inject(CoreFilepoolProvider);
+        const ws = TestBed.inject(CoreWSProvider);
+        const transfer = ws.downloadFile.bind(ws);
+        const film = Promise.withResolvers<void>();
+        vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
+            await (url.includes('film') ? film.promise : undefined);
+
+            return transfer(url, ...args);
+        });
+        const names = ['film.mp4', 'film 2.mp4', 'film 3.mp4', 'essay.pdf'];
+        const files = names.map((name) => handIn(1, name));
+        const downloads = files.map((url) => pool.addToQueue({ siteId: tests.siteId, url }));
+        const essay = files.at(-1)!;
+        await vi.waitUntil(async () => (await pool.getFileStateByUrl(tests.siteId, essay)) === CoreConstants.DOWNLOADING);
+
+        expect(await open(essay)).toBe('By student 1');
+        film.resolve();
+        await Promise.all(downloads);
     });
 
     it.each(['essay.txt', 'essay.doc', 'crab.heic'])('is no page that a proxy sends in its place: %s', async (name) => {
