@@ -23,6 +23,11 @@ describe('A text that others may read', () => {
             `${site}/webservice/pluginfile.php?file=/7/a.png&token=KEY`,
             `${site}/pluginfile.php?file=/7/a.png`,
         ],
+        [
+            'the token that a film of Vimeo plays with',
+            `<iframe src="${site}/media/player/vimeo/wsplayer.php?video=123&amp;token=KEY&amp;width=5"></iframe>`,
+            '<iframe src="https://player.vimeo.com/video/123"></iframe>',
+        ],
         ['no key', `Is it in ${file}? Or at /login?token=5`, `Is it in ${file}? Or at /login?token=5`],
     ])('holds %s no more', (_what, copied, shared) => {
         expect(withoutFileKeys(copied)).toBe(shared);

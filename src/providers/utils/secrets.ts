@@ -43,8 +43,18 @@ const KEY_IN_PATH = /\/tokenpluginfile\.php\/[^/?#\s"'<>]+/g;
 const FILE_WITH_PARAMETERS = /(?:\/webservice)?\/pluginfile\.php([^\s"'<>]*)/g;
 const KEYS = /([?&])(?:amp;)?(?:token|offline)=\w*/g;
 
-/** A text as others may read it: its addresses of files are those for everybody, without the key of whoever copied them. */
+/**
+ * Films of Vimeo play on a page of the site, which takes the token of whoever watches. Without a limit to its address, a text could be
+ * written that keeps the app busy for ever.
+ */
+const FILM =
+    /https?:\/\/[^\s"'<>?\\]{1,300}\/media\/player\/vimeo\/wsplayer\.php\?video=(\d+)&(?:amp;)?token=\w*(?:&(?:amp;)?\w+=\w*)*/g;
+
+/** A text as others may read it: its addresses of files and films are those for everybody, without the key of whoever copied them. */
 export function withoutFileKeys(text: string): string {
+    if (text.includes('/wsplayer.php')) {
+        text = text.replace(FILM, 'https://player.vimeo.com/video/$1');
+    }
     if (!text.includes('pluginfile.php')) {
         return text;
     }
