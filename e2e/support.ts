@@ -241,7 +241,7 @@ export async function documentArrives(context: BrowserContext, name: string): Pr
     context.once('download', (started) => (download = started));
     const opened = await context.waitForEvent('page');
     // The window opens with the tap, and is filled when the file is there.
-    await expect.poll(() => download?.suggestedFilename() ?? opened.url().split('/').at(-1)).toBe(name);
+    await expect.poll(() => download?.suggestedFilename() ?? decodeURIComponent(opened.url().split('/').at(-1)!)).toBe(name);
     expect(await download?.failure()).toBeFalsy();
     await opened.close();
 }
