@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { provideTesting } from '@testing/providers';
 
-import { isSameText, isSameWork } from './arrival';
+import { isSameText, isSameWork, isSameWriting } from './arrival';
 
 describe('What arrived is told from all else', () => {
     beforeEach(() => {
@@ -32,11 +32,22 @@ describe('What arrived is told from all else', () => {
 
     it.each([
         ['Sea weed', 'Seaweed'],
+        ['Good', 'Good <img class="emoticon" src="s.gif">'],
         ['007', '7'],
         ['<p>Not now</p>', '<p><b>Not</b> now</p>'],
         ['<p><a href="https://a.example">Here</a></p>', '<p><a href="https://b.example">Here</a></p>'],
         ['<p>One</p><p>two</p>', '<p>One two</p>'],
     ])('%s is not %s', (sent, found) => expect(isSameText(sent, found)).toBe(false));
+
+    it('compares essays too', () => {
+        const essay = ' (More words.)'.repeat(5000);
+        const picture = '<img class="emoticon" src="s.gif">';
+        for (const isSame of [isSameText, isSameWriting]) {
+            expect(isSame(essay, essay)).toBe(true);
+            expect(isSame(`:-) ;-P${essay}`, `${picture} ${picture}${essay}`)).toBe(true);
+            expect(isSame(`:-) ;-P${essay}`, `${picture} ${picture}${essay}.`)).toBe(false);
+        }
+    });
 
     it('tells whom it is for, who wrote it, and its files', () => {
         const work = { userId: 2, facts: [7, false], texts: ['Here'], files: [{ filename: 'a.png', filesize: 5 }] };

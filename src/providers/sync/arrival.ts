@@ -1,7 +1,7 @@
 import { CoreSitesReadingStrategy } from '../sites/records';
 import { convertToElement } from '../utils/dom-html';
 import { CoreTextUtils } from '../utils/text';
-import { decodeUriPart, escapeForRegex } from '../utils/text-functions';
+import { decodeUriPart } from '../utils/text-functions';
 
 /** How an outbox asks what stands in a row's place. */
 export interface CoreOutboxQuestion {
@@ -69,11 +69,10 @@ export function isSameWork(sent: CoreOutboxWriting, found: CoreOutboxWriting): b
 
 /** Whether a site shows a text as it was written, but for what it does to every text that it stores. */
 export function isSameText(sent: string, found: string): boolean {
-    const shown = toLetter(found).split(FACE).map(escapeForRegex);
-    const pattern = new RegExp(`^${shown.join(SIGNS)}$`);
+    const shown = toLetter(found).split(FACE);
 
     // Titles are typed as plain text.
-    return [sent, CoreTextUtils.instance.escapeHTML(sent)].some((text) => pattern.test(toLetter(text)));
+    return [sent, CoreTextUtils.instance.escapeHTML(sent)].some((text) => hasSigns(toLetter(text), shown));
 }
 
 /** Whether two values say the same number, or the same text: sites write 52.50 for 52.5, and 4.00000 for 4. */
@@ -97,10 +96,9 @@ export function isSameWriting(sent: string, found: string): boolean {
         return true;
     }
     // Where a site cannot be asked for a text as it was written, its filters have made pictures of signs such as ":-)".
-    const pieces = found.split(PICTURE).map((piece) => escapeForRegex(wordsOf(piece)));
-    const shown = new RegExp(`^${pieces.join(SIGNS)}$`);
+    const pieces = found.split(PICTURE).map(wordsOf);
 
-    return pieces.length > 1 && [escaped, sent].some((text) => shown.test(wordsOf(text)));
+    return pieces.length > 1 && [escaped, sent].some((text) => hasSigns(wordsOf(text), pieces));
 }
 
 /**
@@ -186,4 +184,20 @@ const FACE = '\u0001';
 const PICTURE = /<img\b[^>]*\bclass="[^"]*\bemoticon\b[^>]*>/i;
 
 /** Such signs: ":-)", "8-o", "(n)". */
-const SIGNS = '[!-@[-`{-~]{1,6}(?:[A-Za-z][!-@[-`{-~]{0,2})?';
+const SIGNS = /^[!-@[-`{-~]{1,6}(?:[A-Za-z][!-@[-`{-~]{0,2})?$/;
+const MAX_SIGNS = 9;
+
+/** Whether a text is made of these pieces, with signs between them. A pattern of a whole text would be too long for browsers. */
+function hasSigns(text: string, [first, ...others]: string[]): boolean {
+    let ends = text.startsWith(first) ? [first.length] : [];
+    for (const piece of others) {
+        const starts = ends.flatMap((end) =>
+            Array.from({ length: MAX_SIGNS }, (_, index) => end + index + 1).filter((start) =>
+                SIGNS.test(text.slice(end, start)),
+            ),
+        );
+        ends = [...new Set(starts)].filter((start) => text.startsWith(piece, start)).map((start) => start + piece.length);
+    }
+
+    return ends.includes(text.length);
+}
