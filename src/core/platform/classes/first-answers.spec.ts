@@ -33,12 +33,19 @@ describe('CoreFirstAnswers', () => {
     const run = (sql: string, ...params: (string | Uint8Array)[]): SQLiteRequest => [7, 'run', 'App', [[sql, 1, params]]];
     const sites = run('SELECT * FROM sites WHERE id = ?', 'a');
     const settings = run('SELECT * FROM settings');
+    const siteAnswer = run('SELECT * FROM wscache_2 WHERE id = ?', 'a');
     const row = (value: string | Uint8Array) => [[['value'], [value], [1], [0]]];
 
     beforeEach(async () => {
         folder = new TestFolder();
         const first = start();
-        for (const request of [[1, 'open', 'App'], sites, settings, run('SELECT * FROM pictures')] as SQLiteRequest[]) {
+        for (const request of [
+            [1, 'open', 'App'],
+            sites,
+            settings,
+            siteAnswer,
+            run('SELECT * FROM pictures'),
+        ] as SQLiteRequest[]) {
             expect(await first.find(request)).toBeUndefined();
         }
         await first.keep(
@@ -56,8 +63,10 @@ describe('CoreFirstAnswers', () => {
         expect(await answers.find(run('SELECT * FROM sites WHERE id = ?', 'b'))).toBeUndefined();
         expect(await answers.find(run('SELECT * FROM pictures'))).toBeUndefined();
 
-        expect(await answers.find(run('INSERT OR REPLACE INTO wscache_2 (id) VALUES (?)', 'b'))).toBeUndefined();
-        expect(await answers.find(sites)).toBeDefined();
+        const store = run('DELETE FROM wscache_2 WHERE key = ?', 'written:b');
+        store[3]!.push(['INSERT OR REPLACE INTO wscache_2 (id) VALUES (?)', 1, ['b']]);
+        expect(await answers.find(store)).toBeUndefined();
+        expect(await answers.find(siteAnswer)).toBeDefined();
         expect(await answers.find(run('DELETE FROM sites'))).toBeUndefined();
         expect(await answers.find(sites)).toBeUndefined();
         expect(await answers.find(settings)).toBeDefined();

@@ -81,7 +81,7 @@ export class CoreFirstAnswers {
         const tables = tablesOf(request);
         const database = request[2]!;
         if (isWrite(request)) {
-            if (!request[3]?.every(([sql]) => SITE_ANSWER.test(sql))) {
+            if (!isSiteAnswer(request)) {
                 (tables.length ? tables : [database]).forEach((name) => this.written.add(name));
             }
 
