@@ -65,7 +65,8 @@ describe('Wikis', () => {
         tests.site.control.fail('truncated', 'mod_wiki_new_page', 1);
         await syncNow().catch(() => undefined);
         await syncNow();
-        expect(await getWaiting()).toEqual([]);
+        // Nor was any refused because the site has it.
+        expect(await TestBed.inject(AddonModWikiSyncProvider).outbox.findWaiting(tests.siteId)).toBeUndefined();
         const pages = await TestBed.inject(AddonModWikiProvider).getSubwikiPages(page);
         expect(pages.map(({ title }) => title)).toEqual(['Bread', 'Recipes']);
         await vi.waitUntil(() => element.querySelector('.wiki-toc'));

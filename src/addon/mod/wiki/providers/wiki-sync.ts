@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
+import { type CoreOutboxCandidates, type CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
@@ -66,22 +66,19 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /**
-     * Titles are there only once, so whatever else has this one is another's page. Sites don't have to tell who wrote a page, nor when:
-     * one of the same words that was changed since then will do.
+     * Titles are there only once, so a page that was sent again would be refused because of itself. The words must do to know it: sites make
+     * links and marks of their own of a text. They don't have to tell who wrote a page, nor when: one that was changed since then will do.
      */
     private async findPages(page: AddonModWikiNewPage, options: CoreOutboxQuestion): Promise<CoreOutboxCandidates<number>> {
         const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => isTitled(title, page.title));
-        const userId = (await this.sitesProvider.getSite(options.siteId)).getUserId();
+        const contents = await Promise.all(pages.map(({ id }) => this.wikis.getPageContents(id, options)));
+        const written = readPlainPage(page.cachedcontent);
+        const same = pages.filter((_page, index) => isSameWriting(written, readPlainPage(contents[index].cachedcontent)));
+        const known = { userId: (await this.sitesProvider.getSite(options.siteId)).getUserId(), texts: [] };
 
         return {
-            sent: { userId, texts: [readPlainPage(page.cachedcontent)] },
-            found: await Promise.all(
-                pages.map(async ({ id, timemodified }) => {
-                    const { cachedcontent } = await this.wikis.getPageContents(id, options);
-
-                    return { id, time: Number(timemodified), userId, texts: [readPlainPage(cachedcontent)], answer: id };
-                }),
-            ),
+            sent: known,
+            found: same.map(({ id, timemodified }) => ({ ...known, id, time: Number(timemodified), answer: id })),
         };
     }
 
