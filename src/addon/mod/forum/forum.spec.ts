@@ -116,6 +116,27 @@ describe('Forums', () => {
         expect(countWrites()).toBe(1);
     });
 
+    it('keep their draft until they wait for the last of several groups', async () => {
+        const forum = await getForum();
+        const drafts = TestBed.inject(CoreEditorOfflineProvider);
+        const key = ['module', forum.cmid, 'id_message', { newdiscussion: 0 }] as const;
+        await drafts.saveDraft(...key, 'app_1', writing.message);
+        const hasDraft = () =>
+            drafts.getDraft(...key).then(
+                () => true,
+                () => false,
+            );
+        const wasKept: boolean[] = [];
+        vi.spyOn(TestBed.inject(AddonModForumProvider), 'addNewDiscussionOnline').mockImplementation(async () => {
+            wasKept.push(await hasDraft());
+
+            return wasKept.length;
+        });
+        const draft = { removal: [drafts.getRemoval(...key)], restore: async () => undefined };
+        await add(forum, { groupIds: [1, 2], draft });
+        expect([...wasKept, await hasDraft()]).toEqual([true, false, false]);
+    });
+
     it('let only one person read what was made private before it was known to have arrived', async () => {
         const { control, url } = tests.site;
         const siteId = await logIn(url, 'teacher');

@@ -101,7 +101,9 @@ export class AddonModForumHelperProvider {
                     const folder = this.offline.getNewDiscussionFolder(row, siteId);
                     row.options.attachmentsid = await this.uploader.storeFilesToUpload(folder, discussion.files);
                 }
-                const submission = await this.sync.discussions.submit(row, siteId, undefined, discussion.draft);
+                // Groups that have to wait for others have nothing but the draft.
+                const draft = index === discussion.groupIds.length - 1 ? discussion.draft : undefined;
+                const submission = await this.sync.discussions.submit(row, siteId, undefined, draft);
                 discussionIds.push(...(submission.sent ? [submission.answer] : []));
             } catch (error) {
                 refusals.push(error);
