@@ -74,6 +74,11 @@ export abstract class DeviceDatabases {
     /** To be told when something else than the databases finds no room. */
     noteFull(): void {}
 
+    /** Whether there is room for everything again, after it was noted that there is none. */
+    async findRoom(): Promise<boolean> {
+        return true;
+    }
+
     /** Gives whether there was anything left to give. It may not be enough yet. */
     protected async giveRoom(): Promise<boolean> {
         return false;

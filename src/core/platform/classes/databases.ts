@@ -46,6 +46,8 @@ export class BrowserDatabases extends DeviceDatabases {
     /** Why the files could not be opened. */
     private failure?: unknown;
     private lastId = 0;
+    /** Asks a full device for room again. */
+    private nextLook?: ReturnType<typeof setTimeout>;
 
     private readonly kept = new Set<Promise<unknown>>();
     /** Completes when the files belong to this tab, and no other one has asked for them. */
@@ -96,10 +98,22 @@ export class BrowserDatabases extends DeviceDatabases {
 
     /** Says that the device is full, until there is room for everything again. */
     override noteFull(): void {
-        if (!this.health.isFull()) {
-            this.health.isFull.set(true);
+        this.health.isFull.set(true);
+        this.nextLook ??= setTimeout(() => {
+            this.nextLook = undefined;
             void this.findRoom();
+        }, ROOM_INTERVAL);
+    }
+
+    override async findRoom(): Promise<boolean> {
+        const hasRoom = await this.ask('findRoom');
+        if (hasRoom) {
+            this.health.isFull.set(false);
+        } else {
+            this.noteFull();
         }
+
+        return hasRoom;
     }
 
     protected override giveRoom(): Promise<boolean> {
@@ -266,12 +280,5 @@ export class BrowserDatabases extends DeviceDatabases {
         this.rescued.add(rescued);
         const needsRestart = lacksTables || !!this.health.rescue()?.needsRestart;
         this.health.rescue.set({ needsRestart });
-    }
-
-    private async findRoom(): Promise<void> {
-        do {
-            await new Promise((resolve) => setTimeout(resolve, ROOM_INTERVAL));
-        } while (!(await this.ask('findRoom')));
-        this.health.isFull.set(false);
     }
 }

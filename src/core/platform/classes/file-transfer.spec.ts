@@ -3,12 +3,14 @@ import { TranslateService } from '@ngx-translate/core';
 import { createServer, IncomingMessage, Server, ServerResponse } from 'node:http';
 import { AddressInfo } from 'node:net';
 
+import { DeviceDatabases } from '@device/databases';
 import { DeviceFileTransfer, DeviceFileTransferError, DeviceTransferProgress } from '@device/file-transfer';
 import { CoreFileProvider } from '@providers/file';
 import { MemoryFile } from '@testing/files';
 import { provideTesting } from '@testing/providers';
 
 import texts from '../lang/en.json';
+import { CoreStoreHealth } from '../providers/store-health';
 
 describe('BrowserFileTransfer', () => {
     const size = 3_000_000;
@@ -136,6 +138,16 @@ describe('BrowserFileTransfer', () => {
 
         expect(await download()).toMatchObject({ message: texts.errordiskfull, exception: expect.stringContaining('EDQUOT') });
         expect(await stored()).toBe('none');
+    });
+
+    it('goes on once a file has gone that was too large for what is left', async () => {
+        answer = (_, response) => response.end(Buffer.alloc(size));
+        TestBed.inject(CoreStoreHealth).isFull.set(true);
+        const findRoom = vi.spyOn(TestBed.inject(DeviceDatabases), 'findRoom').mockResolvedValueOnce(false);
+        expect(await download()).toMatchObject({ message: texts.errordiskfull });
+
+        findRoom.mockResolvedValueOnce(true);
+        expect([await download(), await stored()]).toEqual([undefined, size]);
     });
 
     it('ends a download when told to', async () => {

@@ -1,6 +1,7 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { DeviceDatabases } from '@device/databases';
 import {
     DeviceDownloadOptions,
     DeviceFileTransfer,
@@ -17,7 +18,11 @@ export class BrowserFileTransfer extends DeviceFileTransfer {
     private readonly injector = inject(Injector);
 
     create(): BrowserFileTransferObject {
-        return new BrowserFileTransferObject(this.injector.get(DeviceFiles), this.injector.get(TranslateService));
+        return new BrowserFileTransferObject(
+            this.injector.get(DeviceFiles),
+            this.injector.get(DeviceDatabases),
+            this.injector.get(TranslateService),
+        );
     }
 }
 
@@ -30,6 +35,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
 
     constructor(
         private readonly files: DeviceFiles,
+        private readonly databases: DeviceDatabases,
         private readonly translate: TranslateService,
     ) {
         super();
@@ -52,7 +58,8 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         const failForRoom = (reason: string) =>
             fail('core.platform.errordiskfull', response?.status, undefined, `EDQUOT: ${reason}`);
         let response: Response | undefined;
-        if (this.files.isFull()) {
+        // It may have been no more than one film that was too large for what is left.
+        if (this.files.isFull() && !(await this.databases.findRoom())) {
             throw failForRoom('What is left is for what cannot be had again.');
         }
         // For small files, this takes as long as the way to the server and back.
