@@ -255,6 +255,25 @@ describe('Choices', () => {
         expect(await getAnswer(SHOES)).toEqual(['Nothing of this']);
     });
 
+    it('take nothing for arrived because an earlier answer is there, which had more', async () => {
+        const { id } = await tests.getModule(SHOES);
+        tests.site.control.changeModule(id, { settings: { allowupdate: true } });
+        const { element, screen } = await open(SHOES);
+        const saveWithout = async (failure: 'truncated' | 'cut') => {
+            tests.site.control.fail(failure, 'mod_choice_submit_choice_response', 1);
+            press(element, 'Save');
+            await vi.waitUntil(() => screen.isSending());
+            await vi.waitUntil(() => !screen.isSending());
+        };
+        ['Boots', 'Sandals'].forEach((text) => pick(element, text));
+        await saveWithout('truncated');
+        pick(element, 'Boots');
+        await saveWithout('cut');
+        expect([await getAnswer(SHOES), await getWaiting()]).toEqual([['Boots', 'Sandals'], [expect.anything()]]);
+        await syncNow();
+        expect([await getAnswer(SHOES), await getWaiting()]).toEqual([['Sandals'], []]);
+    });
+
     it('keep what was picked but not saved through a refresh and a synchronisation', async () => {
         const { element, screen, module } = await open(BEACH);
         pick(element, 'cove');

@@ -28,7 +28,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ choiceid, userid }) => this.getSyncId(choiceid, userid),
         getActivityId: ({ choiceid }) => choiceid,
         send: (response, sending) => this.send(response, sending),
-        hasArrived: (response, siteId) => this.hasArrived(response, siteId),
+        hasArrived: (response, siteId, wasTaken) => this.hasArrived(response, siteId, wasTaken),
         updateStored: async ({ choiceid, ...response }, stored) => {
             const voter = await this.choices.getVoter(stored.siteId);
             // Stored answers are changed in this order.
@@ -88,7 +88,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Whether the site has just the answers that were sent. A second time it may refuse them. */
-    private async hasArrived(response: AddonModChoiceOfflineResponse, siteId: string): Promise<boolean> {
+    private async hasArrived(response: AddonModChoiceOfflineResponse, siteId: string, wasTaken = false): Promise<boolean> {
         const { choiceid, responses, deleting } = response;
         const chosen = await this.getChosen(choiceid, siteId);
         if (!chosen) {
@@ -98,7 +98,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             return responses.length ? !responses.some((id) => chosen.has(id)) : !chosen.size;
         }
 
-        const wanted = response.shown ? mergeAnswers(chosen, response) : responses;
+        const wanted = response.shown && !wasTaken ? mergeAnswers(chosen, response) : responses;
 
         return chosen.size === wanted.length && wanted.every((id) => chosen.has(id));
     }
