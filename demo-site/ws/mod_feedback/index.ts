@@ -146,7 +146,7 @@ export const mod_feedback_process_page = fn(
         const given = readAnswers(items, responses);
         const captcha = responses.find(({ name }) => name === 'g-recaptcha-response')?.value;
         if (!goprevious && !isValid(items, given, captcha)) {
-            return { jumpto: page, completed: false, warnings: [] };
+            return { jumpto: null, completed: false, warnings: [] };
         }
 
         given.forEach((answer, id) => answers.set(id, answer));

@@ -116,7 +116,8 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
             goprevious: goPrevious ? 1 : 0,
         });
 
-        return { ...reply, jumpto: Number(reply.jumpto) };
+        // Sites name no page when they do not accept this one.
+        return { ...reply, jumpto: Number(reply.jumpto ?? page) };
     }
 
     /** What stands on a page, with the user's answers. */

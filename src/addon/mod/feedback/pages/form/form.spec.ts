@@ -111,16 +111,18 @@ describe('What was answered on a page when the app was stopped', () => {
 
     it('outlasts a captcha that the site does not accept', async () => {
         const items = [
+            { typ: 'textfield', name: 'Since when?', presentation: '30|255' },
+            { typ: 'pagebreak', name: '', presentation: '' },
             { typ: 'textfield', name: 'Home?', presentation: '30|255' },
             { typ: 'captcha', name: 'Are you a person?', presentation: '', required: true },
         ];
         tests.site.control.changeModule(tests.site.control.findModule(NAME), { settings: { items } });
-        const first = await open();
+        const first = await open(1);
         first.write(0, 'In a tent');
         expect(await first.send('a robot')).toBe(false);
         await first.stop();
 
-        const form = await open();
+        const form = await open(1);
         expect(form.read()[0]).toBe('In a tent');
         expect(await form.send('a robot')).toBe(false);
         expect(await form.send('a person')).toBe(true);
