@@ -286,6 +286,28 @@ describe('Workshops', () => {
         expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['gaps.txt']);
     });
 
+    it('let reviewers correct without a connection what the site has made of their findings', async () => {
+        const { id, course, strategy } = await getWorkshop('Find the gap');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const delegate = TestBed.inject(AddonWorkshopAssessmentStrategyDelegate);
+        const [{ id: assessmentid, timemodified: sitemodified }] = await workshops.getReviewerAssessments(id);
+        const fillIn = async (grade: number) => {
+            const form = await workshops.getAssessmentForm(id, assessmentid);
+            const values = (await delegate.getOriginalValues(strategy, form, id)).map((value) => ({ ...value, grade }));
+            const data = (await delegate.prepareAssessmentData(strategy, values, form))!;
+
+            return { ...data, feedbackauthor: '', nodims: form.dimenssionscount };
+        };
+        const result = await TestBed.inject(AddonModWorkshopSyncProvider).assessments.submit({
+            ...{ workshopid: id, assessmentid, courseid: course, inputdata: await fillIn(1), sitemodified },
+            ...{ files: { online: [], offline: 0 }, timemodified: 7, shown: null },
+        });
+        expect(result.sent).toBe(true);
+        setOnline(false);
+        const correction = await fillIn(-1);
+        expect([correction['gradeid__idx_0'], correction['gradeid__idx_1']]).not.toContain(0);
+    });
+
     it('let people do what the next phase asks for, also if the phase came with another workshop', async () => {
         const name = 'A proof without words';
         const goTo = (phase: number) =>

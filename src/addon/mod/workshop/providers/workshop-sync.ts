@@ -425,17 +425,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                 ({ assessment }) => enter(assessment),
             );
         }
-        change<{ current: { name: string; value: string }[] }>(
-            records.getAnswerKey(about, 'mod_workshop_get_assessment_form_definition'),
-            (form) => {
-                const entries = Object.entries(inputdata).filter(([name]) => name.includes('__idx_'));
-                const isOld = ({ name }: { name: string }) => !entries.some(([sent]) => sent === name);
-                form.current = [
-                    ...form.current.filter(isOld),
-                    ...entries.map(([name, value]) => ({ name, value: String(value) })),
-                ];
-            },
-        );
     }
 
     // Evaluations. The time of what they are about need not change with them.
