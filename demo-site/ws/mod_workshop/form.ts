@@ -103,6 +103,10 @@ export function readFindings(call: Call, module: Module, data: { name: string; v
         if (known && get('dimensionid') !== String(dimensionId(module, index))) {
             throw refuse('The form has changed. Please open it again.');
         }
+        if (Number(get('gradeid') ?? old[index]?.id ?? 0) !== (old[index]?.id ?? 0)) {
+            // There is one record for each criterion, and no room for another.
+            throw new SiteError('dmlwriteexception', 'Error writing to database');
+        }
 
         return {
             id: old[index]?.id ?? call.site.newId(),

@@ -25,6 +25,7 @@ import type {
     AddonModWorkshopAssessment,
     AddonModWorkshopData,
     AddonModWorkshopForm,
+    AddonModWorkshopInputData,
     AddonModWorkshopSubmission,
     AddonModWorkshopReport,
     AddonModWorkshopTask,
@@ -286,26 +287,33 @@ describe('Workshops', () => {
         expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['gaps.txt']);
     });
 
-    it('let reviewers correct without a connection what the site has made of their findings', async () => {
+    it('let reviewers correct what the site has of them, without a connection and from a form that is older', async () => {
         const { id, course, strategy } = await getWorkshop('Find the gap');
         const workshops = TestBed.inject(AddonModWorkshopProvider);
         const delegate = TestBed.inject(AddonWorkshopAssessmentStrategyDelegate);
-        const [{ id: assessmentid, timemodified: sitemodified }] = await workshops.getReviewerAssessments(id);
-        const fillIn = async (grade: number) => {
+        const { assessments } = TestBed.inject(AddonModWorkshopSyncProvider);
+        const [{ id: assessmentid }] = await workshops.getReviewerAssessments(id);
+        const fillIn = async (grade: number): Promise<AddonModWorkshopInputData> => {
             const form = await workshops.getAssessmentForm(id, assessmentid);
             const values = (await delegate.getOriginalValues(strategy, form, id)).map((value) => ({ ...value, grade }));
             const data = (await delegate.prepareAssessmentData(strategy, values, form))!;
 
             return { ...data, feedbackauthor: '', nodims: form.dimenssionscount };
         };
-        const result = await TestBed.inject(AddonModWorkshopSyncProvider).assessments.submit({
-            ...{ workshopid: id, assessmentid, courseid: course, inputdata: await fillIn(1), sitemodified },
-            ...{ files: { online: [], offline: 0 }, timemodified: 7, shown: null },
-        });
-        expect(result.sent).toBe(true);
+        const submit = async (inputdata: AddonModWorkshopInputData) =>
+            assessments.submit({
+                ...{ workshopid: id, assessmentid, courseid: course, inputdata, timemodified: 7, shown: null },
+                files: { online: [], offline: 0 },
+                sitemodified: (await workshops.getAssessment(id, assessmentid)).timemodified,
+            });
+        const first = await fillIn(1);
+        expect((await submit(first)).sent).toBe(true);
         setOnline(false);
         const correction = await fillIn(-1);
         expect([correction['gradeid__idx_0'], correction['gradeid__idx_1']]).not.toContain(0);
+        setOnline(true);
+        // A form that was filled in before the site had anything knows no records.
+        expect((await submit({ ...first, grade__idx_0: -1 })).sent).toBe(true);
     });
 
     it('let people do what the next phase asks for, also if the phase came with another workshop', async () => {

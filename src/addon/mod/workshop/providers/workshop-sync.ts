@@ -347,7 +347,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const limits = { most: takesFeedback ? workshop.overallfeedbackfiles : 0, size: workshop.overallfeedbackmaxbytes };
         const data = {
             ...inputdata,
-            ...(wasTaken && (await this.readGradeIds(row, fresh))),
+            ...(await this.readGradeIds(row, fresh)),
             feedbackauthor: this.textUtils.restorePluginfileUrls(feedback, known.feedbackcontentfiles),
             feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending, limits),
         };
