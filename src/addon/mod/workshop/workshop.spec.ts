@@ -566,6 +566,8 @@ describe('Workshops', () => {
             ['AddonModWorkshopSubmissionPage', place],
             ['AddonModWorkshopSubmissionPage', { ...place, assessmentId: assessment.id }],
         ]);
+        // It would look at its screen again and again, also when the tests are over.
+        shown.destroy();
     });
 
     it('read forms, points and rights as sites write them', () => {
