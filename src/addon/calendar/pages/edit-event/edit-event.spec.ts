@@ -6,10 +6,13 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { killInEachStep, writeInEditor } from '@testing/killed';
+import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonCalendarModule } from '../../calendar.module';
 import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarOfflineProvider } from '../../providers/calendar-offline';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
 import type { AddonCalendarEvent, AddonCalendarEventType } from '../../providers/records';
 import { AddonCalendarEditEventPage } from './edit-event';
@@ -176,6 +179,24 @@ describe('An event that was begun', () => {
         await vi.waitUntil(() => again.screen['form'].getData().timestart === hour + 7200);
         await again.screen['save']();
         expect(await readSite()).toMatchObject({ timestart: hour + 7200, location: 'The lake' });
+    });
+
+    it('is not called deleted when the site has got it after all', async () => {
+        const sync = TestBed.inject(AddonCalendarSyncProvider);
+        const event = { name: 'Exam', eventtype: 'user', description: '', location: '', duration: 0 } as const;
+        await TestBed.inject(AddonCalendarProvider).getAllowedEventTypes(undefined, tests.siteId);
+        tests.site.control.fail('truncated', 'core_calendar_submit_create_update_form', 1);
+        expect(await sync.submitEvent(undefined, { ...event, timestart: dayjs().unix() }, tests.siteId)).toBe(false);
+        const [{ id }] = await TestBed.inject(AddonCalendarOfflineProvider).events.getAll({}, tests.siteId);
+
+        setOnline(false);
+        const { screen } = await open(id);
+        setOnline(true);
+        const overlays = TestBed.inject(TestOverlays);
+        const discarding = screen['discard']();
+        await (await overlays.nextAlert()).press('Delete');
+        await discarding;
+        expect((await overlays.nextAlert()).textContent).toContain('on the site by now');
     });
 
     it('keeps the languages that its form did not show when it is saved again after a warning', async () => {

@@ -260,9 +260,13 @@ export class AddonCalendarEditEventPage implements OnInit {
     protected async discard(): Promise<void> {
         try {
             await this.confirmDiscarding();
-            await this.sync.discard(this.eventId()!, this.siteId);
+            const isGone = await this.sync.discard(this.eventId()!, this.siteId);
             this.unsaved.cancelled();
             await this.close();
+            if (this.isNew() && !isGone) {
+                // Others may see it there, so nobody must take it for deleted.
+                void this.domUtils.showErrorModal('addon.calendar.alreadysent', true);
+            }
         } catch (error) {
             this.screen.showError(error, 'addon.calendar.errorsave');
         }
