@@ -5,13 +5,15 @@ import type { CoreFilepoolProvider } from '@providers/filepool';
 
 import { Crawl } from './crawl.ts';
 import { offerServices } from './services.ts';
-import { courseButton, expect, goOffline, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
 
 const COURSE = 2;
 /** Nobody can be asked for the password of one lesson among many, so that one does not come with a course. */
 const LOCKED = 'The pilot’s lesson';
 /** Otherwise one activity of each kind. */
 const isWhole = process.env['E2E_TRAIN'] === 'all';
+
+test.use(packagesPlay);
 
 test('a large course that was never opened is downloaded from the list, opens whole without a network, and frees what it says', async ({
     app,
