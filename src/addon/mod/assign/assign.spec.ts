@@ -577,8 +577,10 @@ describe('Assignments', () => {
         expect((await sync()).updated).toBe(true);
         expect(await getGrade()).toBe(15);
 
-        // Nobody has read it again since.
+        // Nobody has read it again since. Who corrects the comment begins with what was written.
         setOnline(false);
+        const original = { userId: row.userid, readingStrategy: CoreSitesReadingStrategy.Original };
+        expect(JSON.stringify((await assignments().getSubmissionStatus(id, original)).feedback)).toContain('<p>15</p>');
         await grade(14);
         setOnline(true);
         expect((await sync()).warnings).toEqual([]);

@@ -395,11 +395,12 @@ describe('What students hand in and get back', () => {
 
             async function isStored(): Promise<boolean> {
                 const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
-                const options = { userId, readingStrategy, filter: false, isKept: true };
-
-                return !!(await TestBed.inject(AddonModAssignProvider)
+                const options = { userId, readingStrategy, filter: false };
+                const status = await TestBed.inject(AddonModAssignProvider)
                     .getSubmissionStatus(assign.id, options)
-                    .catch(() => undefined));
+                    .catch(() => undefined);
+
+                return JSON.stringify(status ?? '').includes(JSON.stringify(WRITTEN_TEXT).slice(1, -1));
             }
         },
     );

@@ -219,7 +219,7 @@ export abstract class AddonModAssignReading {
             getCacheUsingCacheKey: filter,
             filter,
             rewriteurls: filter,
-            saveToCache: filter || !!options.isKept,
+            saveToCache: options.saveToCache,
             component: this.records.component,
             componentId: cmId,
             shape: {},

@@ -5,7 +5,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { mergeShownText } from '@providers/sites/read-original';
-import { askSite } from '@providers/sync/arrival';
+import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending } from '@providers/sync/outbox';
 import { inParts } from '@providers/utils/promises';
@@ -306,7 +306,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Asks the site itself how a student is graded. */
     private async readStatus(
         row: AddonModAssignOfflineGradeEntry,
-        { siteId, ...how }: { siteId: string; readingStrategy: CoreSitesReadingStrategy; filter?: boolean },
+        { siteId, ...how }: CoreOutboxQuestion,
     ): Promise<AddonModAssignSubmissionStatus & { known?: AddonModAssignKnownGrade }> {
         const { assign, userId } = await this.assignments.findStudent(row, siteId);
         const fresh = { ...how, cmId: assign.cmid, siteId };

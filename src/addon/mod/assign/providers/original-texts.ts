@@ -50,7 +50,7 @@ export class AddonModAssignOriginalTexts {
     }
 
     private ask(assign: AddonModAssignAssign, siteId: string, readingStrategy: CoreSitesReadingStrategy) {
-        const options = { cmId: assign.cmid, siteId, readingStrategy, filter: false, isKept: true };
+        const options = { cmId: assign.cmid, siteId, readingStrategy, filter: false };
 
         return this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined);
     }

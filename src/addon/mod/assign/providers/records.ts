@@ -190,8 +190,8 @@ export interface AddonModAssignSubmissionStatusOptions extends CoreActivityWSOpt
     isBlind?: boolean;
     /** Whether texts are filtered and addresses of files rewritten; true by default. Editors need the original. */
     filter?: boolean;
-    /** Whether to store what was not filtered. */
-    isKept?: boolean;
+    /** True by default. */
+    saveToCache?: boolean;
 }
 
 /**
