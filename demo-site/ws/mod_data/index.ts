@@ -223,17 +223,18 @@ export const mod_data_add_entry = fn(
             approved: !settingsOf(module).approval || teaches(call, module),
             contents: new Map(),
         };
-        const notifications = save(call, module, entry, data);
-        if (!notifications.length) {
+        const faults = save(call, module, entry, data);
+        if (!faults) {
             entriesOf(call.site, module).push(entry);
             completeActivity(call, module);
             call.noteUpdate(module, 'entries', entry.id);
         }
 
         return {
-            newentryid: notifications.length ? 0 : entry.id,
+            newentryid: faults ? 0 : entry.id,
             generalnotifications: [],
-            fieldnotifications: notifications,
+            fieldnotifications: [],
+            ...faults,
             warnings: [],
         };
     },
@@ -251,17 +252,18 @@ const findOwn = (call: Call, id: number) => {
 
 export const mod_data_update_entry = fn({ entryid: int, data }, (call, { entryid, data }) => {
     const { module, entry } = findOwn(call, entryid);
-    const notifications = save(call, module, entry, data);
-    if (!notifications.length) {
+    const faults = save(call, module, entry, data);
+    if (!faults) {
         entry.timemodified = now();
         entry.approved &&= !settingsOf(module).approval || teaches(call, module);
         call.noteUpdate(module, 'entries', entry.id);
     }
 
     return {
-        updated: !notifications.length,
+        updated: !faults,
         generalnotifications: [],
-        fieldnotifications: notifications,
+        fieldnotifications: [],
+        ...faults,
         warnings: [],
     };
 });

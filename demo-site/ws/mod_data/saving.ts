@@ -88,27 +88,40 @@ function findFault({ type, param1 = '' }: Field, values: Values): string | undef
     return /\bspam\b/i.test(textOf(main)) ? 'This word is not allowed here.' : undefined;
 }
 
+/** What is wrong with what was sent, as answers tell it. */
+interface Faults {
+    generalnotifications: string[];
+    fieldnotifications: Notification[];
+}
+
 /** Takes the values into an entry, unless something is wrong: then nothing changes. */
-export function save(call: Call, module: Module, entry: Entry, sent: SentValue[]): Notification[] {
+export function save(call: Call, module: Module, entry: Entry, sent: SentValue[]): Faults | undefined {
     const groups = group(module, sent);
     const notifications: Notification[] = [];
-    for (const [place, field] of fieldsOf(module).entries()) {
+    const fields = fieldsOf(module);
+    // Also of an entry that has more: nobody looks at what was left out.
+    const isEmpty = ![...groups].some(([place, values]) => !isBlank(call, fields[place], values));
+    for (const [place, field] of fields.entries()) {
         const values = groups.get(place);
-        const isEmpty = isBlank(call, field, values);
+        const hasNone = isBlank(call, field, values);
         // What an update leaves out stays as it is.
         const notification =
-            field.required && isEmpty && (values || !entry.contents.has(place))
+            field.required && hasNone && (values || !entry.contents.has(place))
                 ? 'You must supply a value here.'
-                : values && !isEmpty && findFault(field, values);
+                : values && !hasNone && findFault(field, values);
         if (notification) {
             notifications.push({ fieldname: field.name, notification });
         }
     }
-    if (!notifications.length) {
-        groups.forEach((values, place) => enter(call, module, entry, place, values));
+    if (isEmpty || notifications.length) {
+        return {
+            generalnotifications: isEmpty ? ['You did not fill out any fields.'] : [],
+            fieldnotifications: notifications,
+        };
     }
+    groups.forEach((values, place) => enter(call, module, entry, place, values));
 
-    return notifications;
+    return undefined;
 }
 
 function enter(call: Call, module: Module, entry: Entry, place: number, values: Values): void {

@@ -575,4 +575,23 @@ describe('Databases', () => {
         await page['save']();
         expect(await read()).toMatchObject([{ content: 'Three crabs' }, { content: `${source}!`, content1: '4' }]);
     });
+
+    it('let people empty a field of an entry that has others', async () => {
+        const module = await tests.getModule('Every shell we found');
+        const databases = TestBed.inject(AddonModDataProvider);
+        const [number, shell] = await databases.getFields(Number(module.instance));
+        const { newentryid: entryid } = (await tests.site.control.act('student', 'mod_data_add_entry', {
+            databaseid: module.instance,
+            data: [...writeSubfields(number.id, { '': '7' }), ...writeSubfields(shell.id, { '': 'Whelk' })],
+        })) as { newentryid: number };
+
+        const page = await openForm(module, entryid);
+        (page['form'].get(`f_${shell.id}`) as AbstractControl<unknown>).setValue('');
+        page['form'].markAsDirty();
+        await page['save']();
+
+        const { entry } = await databases.getEntry(Number(module.instance), entryid);
+        expect([number, shell].map(({ id }) => entry.contents[id]?.content)).toEqual(['7', '']);
+        expect(tests.site.control.calls()).toContain('mod_data_update_entry');
+    });
 });

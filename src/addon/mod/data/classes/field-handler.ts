@@ -109,7 +109,8 @@ export abstract class AddonModDataFieldHandler implements CoreDelegateHandler {
         return [content?.content ?? ''];
     }
 
-    protected hasValue(values: AddonModDataSubfields): boolean {
+    /** Whether anything is filled in. */
+    hasValue(values: AddonModDataSubfields): boolean {
         return isFilled(values['']);
     }
 }

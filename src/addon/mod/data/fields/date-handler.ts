@@ -82,7 +82,7 @@ export class AddonModDataFieldDateHandler extends AddonModDataFieldHandler {
         return [readDay(content)];
     }
 
-    protected override hasValue({ year }: AddonModDataSubfields): boolean {
+    override hasValue({ year }: AddonModDataSubfields): boolean {
         return !!year;
     }
 

@@ -61,7 +61,7 @@ export class AddonModDataFieldFileHandler extends AddonModDataFieldHandler {
         return [];
     }
 
-    protected override hasValue({ file }: AddonModDataSubfields): boolean {
+    override hasValue({ file }: AddonModDataSubfields): boolean {
         const { online = [], offline = 0 } = (file ?? {}) as Partial<CoreFileUploaderOfflineFiles>;
 
         return online.length + offline > 0;

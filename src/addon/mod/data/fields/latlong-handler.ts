@@ -69,7 +69,7 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldHandler {
         return [content?.content, content?.content1].map(toNumberText);
     }
 
-    protected override hasValue(values: AddonModDataSubfields): boolean {
+    override hasValue(values: AddonModDataSubfields): boolean {
         return isFilled(values['0']);
     }
 }

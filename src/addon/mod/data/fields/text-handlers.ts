@@ -109,7 +109,7 @@ export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
         return [toText(content?.content).replace(/^https?:\/\//i, '')];
     }
 
-    protected override hasValue(values: AddonModDataSubfields): boolean {
+    override hasValue(values: AddonModDataSubfields): boolean {
         return isFilled(values['0']);
     }
 }
@@ -180,7 +180,7 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
         return { ...super.overrideData(original, values, files), content1: toText(values['content1'] ?? original.content1) };
     }
 
-    protected override hasValue(values: AddonModDataSubfields): boolean {
+    override hasValue(values: AddonModDataSubfields): boolean {
         return !this.text.htmlIsBlank(toText(values['']));
     }
 }

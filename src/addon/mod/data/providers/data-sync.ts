@@ -218,15 +218,18 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             this.databases.getEntry(row.dataid, row.entryid, fresh),
         ]);
 
-        return fields.flatMap((field) => {
+        const untouched: AddonModDataSubfieldValue[][] = [];
+        const changes = fields.flatMap((field) => {
             const written = row.fields.filter(({ fieldid }) => Number(fieldid) === field.id);
             const current = this.fields.readStored(field, entry.contents[field.id]);
             if (written.every(({ value, shown }) => value === shown)) {
-                return !written.length || !isRequired(field)
-                    ? []
-                    : this.fields.getFieldHandler(field).hasFiles
-                      ? written
-                      : current;
+                const same = this.fields.getFieldHandler(field).hasFiles ? written : current;
+                if (written.length && isRequired(field)) {
+                    return same;
+                }
+                untouched.push(same);
+
+                return [];
             }
             const isOvertaken = written.some(({ subfield, value, shown }) => {
                 const now = current.find((other) => other.subfield === subfield)?.value;
@@ -239,6 +242,15 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
             return written;
         });
+        const isFilledIn = (values: AddonModDataSubfieldValue[]) =>
+            fields.some((field) => {
+                const own = readSubfields(values, field.id);
+
+                return !!own && this.fields.getFieldHandler(field).hasValue(own);
+            });
+
+        // Whoever only empties fields would be told that a form without any content is none.
+        return !changes.length || isFilledIn(changes) ? changes : [...changes, ...(untouched.find(isFilledIn) ?? [])];
     }
 
     /** Puts draft areas in the place of files. */
