@@ -6,6 +6,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, startDemoSite } from '@testing/demo-site';
@@ -894,6 +895,25 @@ describe('Assignments', () => {
             expect([again['values']()!.points, again['form']()!.values.points]).toEqual(['11', '18']);
             expect(await again.submitGrade()).toBe(true);
             expect(await getGrade(assign.id, userId)).toBe(11);
+        });
+
+        it('can be corrected in the same form while they are on a slow way', async () => {
+            const { assign, userId, show } = await open('Sketches of a stone');
+            const fixture = await show();
+            const form = fixture.componentInstance;
+            const { grades } = TestBed.inject(AddonModAssignSyncProvider);
+            const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+            const isSlow = vi.spyOn(CoreSite.prototype, 'outlasts').mockResolvedValue(true);
+            form['change']({ points: '15' });
+            expect(await form.submitGrade()).toBe(true);
+            isSlow.mockRestore();
+            // The page reads it again, and the site tells what was there before.
+            fixture.componentRef.setInput('status', structuredClone(form.status()));
+            await vi.waitUntil(() => form['gradedDate'] !== undefined);
+            form['change']({ points: '14' });
+            await vi.waitUntil(async () => !(await grades.getItemRows(`grade#${assign.id}#${userId}`, siteId)).length);
+            expect(await getGrade(assign.id, userId)).toBe(15);
+            expect([await form.submitGrade(), await getGrade(assign.id, userId)]).toEqual([true, 14]);
         });
 
         it('keep the form of an attempt closed once the student may try again, until that of the new one is there', async () => {

@@ -21,7 +21,7 @@ import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './recor
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
 export type AddonModAssignOfflineGradeEntry = CoreOfflineRow<AddonModAssignOfflineProvider['grades']>;
 
-type AddonModAssignGroupGrade = { grade: AddonModAssignGradeValue; plugindata: AddonModAssignPluginData };
+export type AddonModAssignGivenGrade = { grade: AddonModAssignGradeValue; plugindata: AddonModAssignPluginData };
 
 /** Keeps what was handed in and graded until the site has it: one row for each student of an assignment. */
 @Service()
@@ -70,8 +70,8 @@ export class AddonModAssignOfflineProvider {
             timemodified: integer,
             /** When the site had last taken a grade, as far as the grader knew; 0 for never. */
             onlinegradeddate: integer,
-            /** What had been given to whole groups before, and was still to be sent: it is no change that the grader has not seen. */
-            groupgrades: json<AddonModAssignGroupGrade[] | null>(),
+            /** What the grader had given before, to the student or to a whole group: it is no change that the grader has not seen. */
+            groupgrades: json<AddonModAssignGivenGrade[] | null>(),
         },
         ['assignid', 'userid'],
         withNewColumn(AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE, 'groupgrades', 'AddonModAssignOfflineGrades'),
@@ -195,7 +195,7 @@ export class AddonModAssignOfflineProvider {
         outcomes: Record<string, number | string> = {},
         pluginData: AddonModAssignPluginData = {},
         onlineGradedDate = 0,
-        groupGrades: AddonModAssignGroupGrade[] = [],
+        groupGrades: AddonModAssignGivenGrade[] = [],
     ): AddonModAssignOfflineGradeEntry {
         return {
             assignid: assignId,

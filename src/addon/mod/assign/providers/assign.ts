@@ -10,7 +10,11 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignHelper } from './assign-helper';
-import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
+import {
+    type AddonModAssignGivenGrade,
+    AddonModAssignOfflineProvider,
+    AddonModAssignOfflineSubmissionEntry,
+} from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
@@ -73,6 +77,8 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     private readonly offline = inject(AddonModAssignOfflineProvider);
     /** By account. */
     private readonly gradingOfflineEnabled = new Map<string, boolean>();
+    /** What was given last, by account, assignment and student: it may reach the site when the form of the next has been read. */
+    private readonly given = new Map<string, AddonModAssignGivenGrade[]>();
 
     /**
      * Hands in what the plug-ins prepared for being stored: their files are uploaded on the way. Gives whether the site has it, or
@@ -194,13 +200,16 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         const mates = toAll.length
             ? await AddonModAssignHelper.instance.findTeamMates(who, siteId).catch(() => toAll.map(({ userid }) => userid))
             : [];
+        const key = [siteId, assignId, userId].join('#');
         const ofGroups = toAll
             .filter((row) => row === earlier || mates.includes(row.userid))
             .map((row) => ({ grade: row.grade, plugindata: row.plugindata }));
         const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known, [
             ...(earlier?.groupgrades ?? []),
             ...ofGroups,
+            ...(this.given.get(key) ?? []),
         ]);
+        this.given.set(key, [{ grade, plugindata: pluginData }]);
         if (earlier?.applytoall && !applyToAll) {
             await AddonModAssignSync.instance.handOnGroupGrade(earlier, addAttempt, siteId);
         }
