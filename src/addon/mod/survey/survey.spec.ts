@@ -88,7 +88,10 @@ describe('Surveys', () => {
         expect(element.querySelector('core-refused-work')!.textContent).toBe('');
     });
 
-    it.each(['More <fog>, please.', '12'])('answered elsewhere meanwhile are told as refused: %s', async (written) => {
+    it.each([
+        ['More <fog>, please.', 'as it is'],
+        ['12', 'though the line breaks off'],
+    ])('answered elsewhere meanwhile are told as refused: %s, %s', async (written, how) => {
         const { element } = await tests.open<AddonModSurveyIndexComponent>('What do you expect of the trips?');
         answerAll(element);
         const text = element.querySelector('textarea')!;
@@ -102,6 +105,10 @@ describe('Surveys', () => {
         await tests.site.control.act('student', 'mod_survey_submit_answers', { surveyid, answers });
 
         setOnline(true);
+        if (how !== 'as it is') {
+            tests.site.control.fail('cut', 'mod_survey_submit_answers', 1);
+            await syncNow().catch(() => undefined);
+        }
         await syncNow();
         await vi.waitUntil(() => element.textContent.includes('You have answered this survey already.'));
         // What was written is not lost with it. The numbers of the options that were chosen are no use to anybody.

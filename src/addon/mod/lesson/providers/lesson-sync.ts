@@ -197,7 +197,10 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         return false;
     }
 
-    /** An answer that the site counts beyond those that were there before it has arrived. */
+    /**
+     * An answer that the site counts beyond those that were there before it has arrived. Nobody else answers in a learner's retake, and the
+     * same answer given on another device is as good as this one: a second would use up a try, and nobody can delete it.
+     */
     private async hasArrived(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<boolean> {
         const { answerid, earlier, lessonid, pageid, retake, type, useranswer } = row;
         const options = { siteId };

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxCandidates } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -19,8 +20,7 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ surveyid, userid }) => this.getSyncId(surveyid, userid),
         getActivityId: ({ surveyid }) => surveyid,
         send: ({ surveyid, answers }, { siteId }) => this.surveys.submitAnswersOnline(surveyid, answers, siteId),
-        // It takes answers once, so none after an earlier version.
-        hasArrived: async (row, siteId, wasTaken) => !wasTaken && this.hasArrived(row, siteId),
+        findOnSite: (row, { siteId }) => this.findAnswers(row, siteId),
         updateStored: ({ surveyid, courseid }, stored) =>
             stored.change<{ surveys: AddonModSurveySurvey[] }>(this.surveys.records.getCourseKey(courseid), ({ surveys }) => {
                 for (const survey of surveys) {
@@ -65,11 +65,19 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
             .join('');
     }
 
-    /** If a survey has answers, they are those that were being sent. */
-    private async hasArrived({ surveyid, courseid }: AddonModSurveyOfflineAnswers, siteId: string): Promise<boolean> {
+    /**
+     * Sites show nobody what they answered, only that they did, and take it once. So answers that were not there when these left are these.
+     * The site is asked in any case: they may have been given elsewhere since the survey was last read.
+     */
+    private async findAnswers(
+        { surveyid, courseid }: AddonModSurveyOfflineAnswers,
+        siteId: string,
+    ): Promise<CoreOutboxCandidates<void>> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const { surveydone } = await this.surveys.records.find(courseid, 'id', surveyid, options);
+        const own = { userId: (await this.sitesProvider.getSite(siteId)).getUserId(), texts: [] };
 
-        return (await this.surveys.records.find(courseid, 'id', surveyid, options)).surveydone;
+        return { sent: own, found: surveydone ? [{ ...own, id: surveyid, time: undefined }] : [] };
     }
 }
 
