@@ -1,4 +1,6 @@
 import { afterRenderEffect, AfterViewInit, DestroyRef, Directive, ElementRef, inject, input, output } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NgControl } from '@angular/forms';
 
 /** The toolkit needs this long to lay out a text area, or to take over a new text. */
 const DELAY = 300;
@@ -16,11 +18,13 @@ export class CoreAutoRowsDirective implements AfterViewInit {
     readonly onResize = output<void>();
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly control = inject(NgControl, { optional: true, self: true });
+    private readonly destroyRef = inject(DestroyRef);
     private height = 0;
     private timer?: ReturnType<typeof setTimeout>;
 
     constructor() {
-        inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+        this.destroyRef.onDestroy(() => clearTimeout(this.timer));
         afterRenderEffect(() => {
             this.text();
             this.resize();
@@ -29,6 +33,8 @@ export class CoreAutoRowsDirective implements AfterViewInit {
 
     ngAfterViewInit(): void {
         this.resizeLater();
+        // A draft comes later.
+        this.control?.valueChanges?.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(() => this.resizeLater());
     }
 
     protected resizeLater(): void {

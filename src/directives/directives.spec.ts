@@ -1,5 +1,6 @@
 import { Component, CUSTOM_ELEMENTS_SCHEMA, signal, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { defineCustomElement as defineInput } from '@ionic/core/components/ion-input.js';
 
 import { NavController } from '@navigation/nav-controller';
@@ -115,11 +116,13 @@ describe('Behaviour directives', () => {
 
     it('make a text area as high as its text', () => {
         const resized = vi.fn();
+        const control = new FormControl('');
         @Component({
-            template: `<textarea core-auto-rows (onResize)="resized()"></textarea>`,
-            imports: [CoreDirectivesModule],
+            template: `<textarea core-auto-rows [formControl]="control" (onResize)="resized()"></textarea>`,
+            imports: [CoreDirectivesModule, ReactiveFormsModule],
         })
         class TestPage {
+            readonly control = control;
             readonly resized = resized;
         }
         const area = show(TestPage).find('textarea');
@@ -133,6 +136,10 @@ describe('Behaviour directives', () => {
         scrollHeight = 40;
         area.dispatchEvent(new Event('input'));
         expect([area.style.height, resized.mock.calls.length]).toEqual(['40px', 2]);
+        scrollHeight = 60;
+        control.setValue('A draft that was restored');
+        vi.advanceTimersByTime(300);
+        expect([area.style.height, resized.mock.calls.length]).toEqual(['60px', 3]);
     });
 
     it('report a press that is held, which then is no tap', () => {
