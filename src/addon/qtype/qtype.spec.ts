@@ -248,6 +248,14 @@ describe('Questions', () => {
         expect(readMatch(question('match', match)).rows[0].isCorrect).toBe(0);
     });
 
+    it('have one circle for each unit, also where the site puts it into the words for it', () => {
+        const unit = (name: string) =>
+            `<label for="u${name}"><input type="radio" name="q7:3_unit" id="u${name}" value="${name}">${name}</label>`;
+        const html = `<div class="qtext">?</div><input type="text" name="q7:3_answer">${unit('m')}${unit('km')}`;
+
+        expect(readCalculated(question('numerical', html)).options!.map(({ text }) => text)).toEqual(['m', 'km']);
+    });
+
     it('that lack what they need are not shown', () => {
         expect(() => readChoices(question('multichoice', '<div class="qtext"></div>'))).toThrow('nothing to choose');
         expect(() => readMatch(question('match', '<table class="answer"></table>'))).toThrow('.qtext');
@@ -267,5 +275,14 @@ describe('Questions', () => {
 
         expect(asked.html).not.toContain('script');
         expect([asked.initObjects, asked.amdArgs]).toEqual([{ topnode: 'q3', drops: [1] }, ['q3', 'img', false]]);
+
+        // Whatever a place is called.
+        const places = [{ text: 'say("Hi");' }, { text: 'end();' }];
+        const code = question(
+            'ddmarker',
+            `<script>require(['qtype_ddmarker/question'], function(amd) {amd.init('q3', ${JSON.stringify(places)}); done('a');});</script>`,
+        );
+        extractScripts(code, 7);
+        expect(code.amdArgs).toEqual(['q3', places]);
     });
 });

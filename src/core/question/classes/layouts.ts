@@ -232,11 +232,14 @@ function readOption(input: HTMLInputElement, root: HTMLElement): CoreQuestionOpt
         (labelledBy && root.querySelector(`[id="${CSS.escape(labelledBy)}"]`)) ||
         root.querySelector(`label[for="${CSS.escape(input.id)}"]`);
     const [name, value] = [input.getAttribute('name'), input.getAttribute('value')];
-    if (!label?.innerHTML || !name || value === null) {
+    // The choice itself may stand in it.
+    const words = label?.cloneNode(true) as Element | undefined;
+    words?.querySelector('input')?.remove();
+    if (!words?.innerHTML || !name || value === null) {
         throw new CoreQuestionLayoutError('A choice has no name, value or text.');
     }
 
-    return { id: input.id, name, value, checked: input.checked, disabled: input.disabled, text: label.innerHTML };
+    return { id: input.id, name, value, checked: input.checked, disabled: input.disabled, text: words.innerHTML };
 }
 
 function readSelect(select: HTMLSelectElement, root: HTMLElement): CoreQuestionSelect {

@@ -168,7 +168,8 @@ export function extractScripts(question: CoreQuestionRecord, usageId: number): v
     const oldCall = new RegExp(`M\\.qtype_${type}\\.init_question\\((.*?)\\}\\);`, 'g');
     const newCall = new RegExp(
         `require\\(\\[["']qtype_${type}/question["']\\],\\s*function\\(amd\\)\\s*\\{\\s*amd\\.init\\(` +
-            `(["'](?:q${question.slot}|question-${usageId}-${question.slot})["'][\\s\\S]*?)\\);`,
+            // What texts hold does not end the call.
+            `(["'](?:q${question.slot}|question-${usageId}-${question.slot})["'](?:"(?:[^"\\\\]|\\\\.)*"|[^"])*?)\\);`,
     );
     // Of scripts that nobody closes, each would be read to the end.
     const end = [...question.html.matchAll(/<\/script\s*>/gi)].at(-1);
