@@ -4,6 +4,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { endFrame } from '@singletons/frame-floods';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -68,6 +69,18 @@ describe('CoreIframeComponent', () => {
         started.resolve({ dispose });
 
         await vi.waitFor(() => expect(dispose).toHaveBeenCalledOnce());
+    });
+
+    it('says nothing of a package that fails when the user has left', async () => {
+        const { promise, reject } = Promise.withResolvers<never>();
+        TestBed.overrideProvider(CorePackagePlayer, { useValue: { isPlayable: (url: string) => !!url, play: () => promise } });
+        const { fixture } = await create({ src: LOCAL });
+        const showErrorModal = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal');
+        fixture.destroy();
+        reject(new Error('Too late'));
+        await new Promise((resolve) => setTimeout(resolve));
+
+        expect(showErrorModal).not.toHaveBeenCalled();
     });
 
     it('opens a page again that was ended because it flooded the app', async () => {

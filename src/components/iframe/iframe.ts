@@ -214,8 +214,11 @@ export class CoreIframeComponent implements OnDestroy {
         };
         const onError = (reason: string) => {
             this.logger.error('A package cannot be played.', reason);
-            this.loading.set(false);
-            void this.dom.showErrorModal('core.errorloadingcontent', true);
+            // Who has left would take it for an error of the next screen.
+            if (this.frame === frame) {
+                this.loading.set(false);
+                void this.dom.showErrorModal('core.errorloadingcontent', true);
+            }
         };
         try {
             const played = await this.player.play(frame, shown, {
