@@ -64,4 +64,11 @@ describe('CorePackageOrigins', () => {
         await enter('b', true);
         expect([giveWay.mock.calls.length, cleared()]).toEqual([4, []]);
     });
+
+    it('begins once, also if that fails', async () => {
+        const { origins } = create();
+        const start = vi.fn(() => Promise.reject(new Error('The user said no')));
+        await expect(origins.enter(place('a', '1'), start)).rejects.toThrow('The user said no');
+        expect(start).toHaveBeenCalledOnce();
+    });
 });

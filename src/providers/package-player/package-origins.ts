@@ -71,13 +71,13 @@ export class CorePackageOrigins {
      * @param isAlone Whether other frames of the same package end too, in place of playing side by side with it.
      */
     async enter(next: CorePackageOrigin, start: () => Promise<CorePlayedPackage>, isAlone = false): Promise<CorePlayedPackage> {
-        let played: CorePlayedPackage | undefined;
-        const begin = async () => {
-            played ??= await start();
-            this.played.add(played);
+        let playing: Promise<CorePlayedPackage> | undefined;
+        const begin = () =>
+            (playing ??= start().then((played) => {
+                this.played.add(played);
 
-            return played;
-        };
+                return played;
+            }));
         await this.inTurn(async () => {
             const others = this.findPlayed(next.origin).filter(({ name }) => isAlone || name !== next.name);
             await Promise.all(others.map((other) => other.giveWay()));
