@@ -457,6 +457,18 @@ describe('the file pool', () => {
         expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADED);
     });
 
+    it('shows what it has, however old, while the site keeps silent', async () => {
+        const [file] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const url = file.fileurl!;
+        const stored = await download(file);
+        const timemodified = Math.round(Date.now() / 1000) + 1000;
+        demo.control.fail('silence', 'picture-1.svg', 1);
+
+        await expect(pool.obtain({ siteId, url, component, timemodified })).resolves.toMatchObject({ url: stored, isOld: true });
+        await pool.invalidateFileByUrl(siteId, url);
+        expect(await pool.getSrc({ siteId, url, component })).toContain(files.getBasePathInstant());
+    });
+
     it('asks again after some hours for what tells no time of its own, and shows the old copy meanwhile', async () => {
         const fileurl = demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', 'of spring');
         const read = async () => files.readFile(await pool.getUrlByUrl(siteId, fileurl));

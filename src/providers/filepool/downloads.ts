@@ -5,6 +5,7 @@ import { CoreTurns } from '@classes/turns';
 import { DeviceFileError } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -48,6 +49,7 @@ interface RunningDownload {
 export class CoreFilepoolDownloads {
     private readonly store = inject(CoreFilepoolStore);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly silence = inject(CoreSiteSilence);
     private readonly files = inject(CoreFileProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
@@ -172,7 +174,14 @@ export class CoreFilepoolDownloads {
         const ownPath = wantedPath ?? (known && this.isInOwnPlace(siteId, known) ? known.path : undefined);
         const path = ownPath ?? this.getPoolPath(siteId, fileId, url, known);
         let running: ReturnType<CoreWSProvider['downloadFile']> | undefined;
-        const transfer = () => (running ??= this.ws.downloadFile(url, path, !ownPath, onProgress));
+        const isOwn = site.containsUrl(url);
+        const noteProgress: CoreFilepoolProgressListener = (progress) => {
+            if (isOwn) {
+                this.silence.noteFilePiece(site.getURL());
+            }
+            onProgress(progress);
+        };
+        const transfer = () => (running ??= this.ws.downloadFile(url, path, !ownPath, noteProgress));
         const file = await (schedule ? Promise.race([schedule(transfer), hurried.then(transfer)]) : transfer());
 
         try {

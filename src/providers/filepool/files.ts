@@ -82,7 +82,9 @@ export class CoreFilepoolFiles {
 
         const stored = await this.store.findFile(siteId, file.fileId);
         const isOnline = this.app.isOnline();
-        if (!stored || (isOnline && this.store.isFileOutdated(stored, file.revision, file.timemodified))) {
+        // A silent site would leave a gap in place of the copy.
+        const canAsk = isOnline && !(await this.sites.getSite(siteId)).isSilent();
+        if (!stored || (canAsk && this.store.isFileOutdated(stored, file.revision, file.timemodified))) {
             void queue();
 
             return file.url;
@@ -90,7 +92,7 @@ export class CoreFilepoolFiles {
 
         try {
             const url = await this.getInternalUrl(stored, mode === 'src');
-            if (isOnline && Date.now() - stored.downloadTime > RENEWAL_TIME) {
+            if (canAsk && Date.now() - stored.downloadTime > RENEWAL_TIME) {
                 void this.hasChanged(siteId, file).then((hasChanged) => (hasChanged ? queue() : undefined));
             }
 
@@ -199,17 +201,31 @@ export class CoreFilepoolFiles {
         return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
     }
 
-    /** What can be shown of a file now: its stored copy if that is current, the site's, or its older copy. Fails if there is none. */
+    /**
+     * What can be shown of a file now: its stored copy if that is current, the site's, or its older copy if that one does not come. Fails
+     * if there is none.
+     */
     async obtain(request: CoreFilepoolRequest): Promise<CoreFilepoolCopy> {
+        const site = await this.sites.getSite(request.siteId);
+        const find = () => this.findCopy(request).catch(() => undefined);
+        const copy = site.containsUrl(request.url) ? await find() : undefined;
+        const download = this.downloadUrl(request, false);
         try {
-            return { url: await this.downloadUrl(request, false), storedAt: Date.now(), isOld: false };
+            while (copy && (await site.outlasts(download))) {
+                // Then the download goes on for the next time.
+                if (site.isSilent()) {
+                    return copy;
+                }
+            }
+
+            return { url: await download, storedAt: Date.now(), isOld: false };
         } catch (error) {
-            const copy = await this.findCopy(request).catch(() => undefined);
-            if (!copy) {
+            const older = await find();
+            if (!older) {
                 throw error;
             }
 
-            return copy;
+            return older;
         }
     }
 

@@ -79,6 +79,15 @@ describe('A site that is reachable but silent', () => {
         expect(await measure(slow)).toBe(4900);
     });
 
+    it('is not taken for silent while a large file arrives, which nobody waits for any longer because of that', async () => {
+        const download = new Promise(() => undefined);
+        setTimeout(() => silence.noteFilePiece(SITE), 1000);
+        expect(await measure(download)).toBe(2500);
+        expect(silence.isSilent(SITE)).toBe(false);
+        expect(await measure(download)).toBe(2500);
+        expect(silence.isSilent(SITE)).toBe(true);
+    });
+
     it('gets one question at a time for which nobody waits, and all when it is back', async () => {
         await measure(ask());
         questions = [];

@@ -17,6 +17,8 @@ const MEMORY = 60000;
 interface SiteState {
     /** When it last answered anything. */
     heardAt: number;
+    /** When a piece of a file last came from it. */
+    sentAt: number;
     silentUntil: number;
     /** The one question that a silent site is asked on behalf of all for which nobody waits. */
     probe?: PromiseWithResolvers<void>;
@@ -96,7 +98,7 @@ export class CoreSiteSilence {
             // Others hear of the silence in the usual time, however long this one waits.
             for (const time of patience > PATIENCE ? [PATIENCE, patience] : [patience]) {
                 await wait(start + time - performance.now());
-                if (!isSettled && state.heardAt <= start) {
+                if (!isSettled && state.heardAt <= start && state.sentAt <= start) {
                     state.silentUntil = performance.now() + MEMORY;
                 }
             }
@@ -133,7 +135,7 @@ export class CoreSiteSilence {
         } catch (error) {
             if ((error as CoreWSError | undefined)?.errorcode) {
                 this.noteAnswer(siteUrl, state);
-            } else if (state.heardAt < start && performance.now() - start > PATIENCE) {
+            } else if (state.heardAt < start && state.sentAt < start && performance.now() - start > PATIENCE) {
                 state.silentUntil = performance.now() + MEMORY;
             }
             throw error;
@@ -143,6 +145,11 @@ export class CoreSiteSilence {
     /** Notes a sign of life that is no answer, such as that it takes in a file. */
     noteSignOfLife(siteUrl: string): void {
         this.getState(siteUrl).heardAt = performance.now();
+    }
+
+    /** Notes that a piece of a file has come. The site is not silent then, but nobody should wait for all of a film because of that. */
+    noteFilePiece(siteUrl: string): void {
+        this.getState(siteUrl).sentAt = performance.now();
     }
 
     private probe(state: SiteState, answer: Promise<unknown>): void {
@@ -173,7 +180,7 @@ export class CoreSiteSilence {
     }
 
     private getState(siteUrl: string): SiteState {
-        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0, probedAt: 0, backAt: 0 };
+        const state = this.states.get(siteUrl) ?? { heardAt: 0, sentAt: 0, silentUntil: 0, probedAt: 0, backAt: 0 };
         this.states.set(siteUrl, state);
 
         return state;
