@@ -6,7 +6,7 @@ import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSite } from '@providers/site';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -497,6 +497,23 @@ describe('Workshops', () => {
         const own = await TestBed.inject(AddonModWorkshopHelperProvider).getUserSubmission(id);
         const [received] = await workshops.getSubmissionAssessments(id, own!.id);
         expect((await workshops.getAssessment(id, received.id)).reviewerid).toBe(received.reviewerid);
+    });
+
+    it('can be gone on with where works have links, without a network once they were downloaded', async () => {
+        const module = await tests.getModule('Explain an idea with pebbles');
+        const workshop = await getWorkshop(module.name);
+        await tests.site.control.act('student', 'mod_workshop_add_submission', {
+            workshopid: workshop.id,
+            title: 'Waves',
+            content: '<p><a href="https://sea.example">Sea</a></p>',
+        });
+        const [own] = await readSite(workshop.id);
+        await TestBed.inject(AddonModWorkshopPrefetchHandler).prefetch(module, workshop.course);
+
+        setOnline(false);
+        const options = { cmId: module.id, readingStrategy: CoreSitesReadingStrategy.Original };
+        const { content } = await TestBed.inject(AddonModWorkshopProvider).getSubmission(workshop.id, own.id, options);
+        expect(content).toContain('https://sea.example');
     });
 
     it.each([

@@ -84,6 +84,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
                 ? inParts(submissions, (submission) => this.downloadAssessments(id, submission, options), WORKS_AT_ONCE)
                 : [],
             inParts(given, (assessment) => this.workshops.getAssessmentForm(id, assessment.id, options)),
+            phase !== WorkshopPhase.closed && this.downloadOriginals(id, submissions, given, options),
         ]);
         const people = [...submissions, ...toAssess].map(({ authorid }) => authorid);
         await this.users.prefetchProfiles(people, options.courseId, options.siteId);
@@ -136,6 +137,23 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
         );
 
         return assessments;
+    }
+
+    /** The user's own texts as they were written, to go on with them offline. */
+    private async downloadOriginals(
+        workshopId: number,
+        submissions: AddonModWorkshopSubmission[],
+        given: AddonModWorkshopAssessment[],
+        options: CoreCourseDownloadOptions,
+    ): Promise<void> {
+        const userId = (await this.sites.getSite(options.siteId)).getUserId();
+        const own = submissions.filter(({ authorid, content }) => authorid === userId && content);
+        const begun = given.filter(({ feedbackauthor }) => feedbackauthor);
+        const original = { ...options, readingStrategy: CoreSitesReadingStrategy.Original };
+        await Promise.all([
+            inParts(own, ({ id }) => this.workshops.getSubmission(workshopId, id, original)),
+            inParts(begun, ({ id }) => this.workshops.getAssessment(workshopId, id, original)),
+        ]);
     }
 
     private async downloadReport({ id, coursemodule }: AddonModWorkshopData, options: CoreCourseDownloadOptions): Promise<void> {
