@@ -607,10 +607,10 @@ describe('CoreSite', () => {
             await expect(site.getCacheUsage()).resolves.toBe(2 * size);
         });
 
-        it('gives a new answer the place of the oldest on a full device', async () => {
+        it('gives a new answer the place of the oldest on a full device, but not that of an activity', async () => {
             call.mockImplementation((_, { id }) => ({ count: 7, text: String(id).repeat(30_000) }));
             const keep = async (id: number, known: number) => {
-                await read({}, { id });
+                await read(id === 1 ? { component: 'bvaModTest' } : {}, { id });
                 await vi.waitFor(async () => expect(await site.getDb().countRecords(CoreSite.WS_CACHE_TABLE)).toBe(known));
             };
             for (const id of [1, 2, 3, 4, 5]) {
@@ -624,7 +624,7 @@ describe('CoreSite', () => {
             );
             await keep(6, 4);
             const rows = await db.getAllRecords<{ data: string }>(CoreSite.WS_CACHE_TABLE);
-            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['3', '4', '5', '6']);
+            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['1', '4', '5', '6']);
         });
 
         it('stores nothing on a site that forbids it', async () => {

@@ -26,7 +26,7 @@ export interface CoreSiteWSPreSets {
     uniqueCacheKey?: boolean;
     /** One of `CoreSite.FREQUENCY_USUALLY`, `FREQUENCY_OFTEN`, `FREQUENCY_SOMETIMES`, `FREQUENCY_RARELY`. */
     updateFrequency?: number;
-    /** What the answer belongs to, to count and free the space that it takes. */
+    /** What the answer belongs to, to count and free the space that it takes. On a full device such answers are the last to go. */
     component?: string;
     componentId?: number;
     /** Error codes that are an answer in themselves, to be stored like one. */

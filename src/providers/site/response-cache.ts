@@ -140,8 +140,10 @@ export class CoreSiteResponseCache {
             if (!isDeviceFull(error)) {
                 throw error;
             }
-            // The oldest make room: an answer that is stored again gets a new place at the end.
-            const oldest = `SELECT rowid, SUM(octet_length(data)) OVER (ORDER BY rowid) - octet_length(data) AS before FROM ${TABLE}`;
+            // The oldest make room: an answer that is stored again gets a new place at the end. First go those that belong to nothing,
+            // as courses and activities may have been downloaded.
+            const sum = 'SUM(octet_length(data)) OVER (ORDER BY component IS NOT NULL, rowid)';
+            const oldest = `SELECT rowid, ${sum} - octet_length(data) AS before FROM ${TABLE}`;
             await this.db.executeBatch([
                 [`DELETE FROM ${TABLE} WHERE rowid IN (SELECT rowid FROM (${oldest}) WHERE before < ?)`, [2 * data.length]],
                 ...statements,

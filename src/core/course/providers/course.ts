@@ -145,6 +145,7 @@ export class CoreCourseProvider {
         const sectionPreSets: CoreSiteWSPreSets = {
             ...preSets,
             cacheKey: this.getSectionsCacheKey(courseId),
+            component: CoreCourseProvider.COMPONENT,
             updateFrequency: preSets.updateFrequency ?? CoreSite.FREQUENCY_RARELY,
         };
         const read = (readOptions: typeof options, readPreSets: CoreSiteWSPreSets): Promise<CoreCourseSection[]> =>

@@ -5,6 +5,7 @@ import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreCourseProvider } from './course';
 import { GroupMode } from './groups-constants';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
@@ -214,6 +215,7 @@ export class CoreGroupsProvider {
     private getPreSets(cacheKey: string, ignoreCache = false): CoreSiteWSPreSets {
         return {
             cacheKey,
+            component: CoreCourseProvider.COMPONENT,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             ...getCachePreSets(ignoreCache),
         };

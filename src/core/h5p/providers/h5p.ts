@@ -22,7 +22,8 @@ const GET_TRUSTED = 'core_h5p_get_trusted_h5p_file';
 /** What a site allows and gives for interactive content. */
 @Service()
 export class CoreH5PProvider {
-    private static readonly ROOT_CACHE_KEY = 'bvaH5P:';
+    private static readonly COMPONENT = 'bvaH5P';
+    private static readonly ROOT_CACHE_KEY = `${CoreH5PProvider.COMPONENT}:`;
 
     /** For scripts of sites: the addresses under which the site's own player plays something. */
     readonly h5pPlayer = { calculateOnlinePlayerUrl, getDisplayOptionsFromUrlParams, getUrlParamsFromDisplayOptions };
@@ -64,6 +65,7 @@ export class CoreH5PProvider {
             { url: treatH5PUrl(url, site.getURL()), ...Object.fromEntries(params) },
             {
                 cacheKey,
+                component: CoreH5PProvider.COMPONENT,
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 shape: { 'files?': [{ fileurl: '' }] },
                 ...(ignoreCache && { getFromCache: false, emergencyCache: false }),

@@ -12,7 +12,7 @@ import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 
 import { addToProgress, countDone } from '../../classes/section-view';
 import { CompletionTracking } from '../../constants';
-import { CoreCourse } from '../course';
+import { CoreCourse, CoreCourseProvider } from '../course';
 import { CoreCourseManualCompletionEntry, CoreCourseOfflineProvider } from '../offline';
 import {
     CoreCourseMarkCompletedResult,
@@ -51,6 +51,7 @@ export class CoreCourseCompletions {
         const user = userId || site.getUserId();
         const preSets: CoreSiteWSPreSets = {
             cacheKey: this.getCacheKey(courseId, user),
+            component: CoreCourseProvider.COMPONENT,
             ...getCachePreSets(ignoreCache, forceCache),
         };
         const { statuses } = await site.read<{ statuses: CoreCourseModuleCompletionData[] }>(

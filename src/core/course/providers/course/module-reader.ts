@@ -9,7 +9,7 @@ import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 
 import { CompletionTracking, stealthModulesSectionId } from '../../constants';
-import { CoreCourse } from '../course';
+import { CoreCourse, CoreCourseProvider } from '../course';
 import {
     CoreCourseModuleBasicInfo,
     CoreCourseModuleContent,
@@ -205,6 +205,7 @@ export class CoreCourseModuleReader {
         const preSets: CoreSiteWSPreSets = {
             ...getCachePreSets(options.ignoreCache, options.preferCache),
             cacheKey: modName ? this.getTypeCacheKey(modName) : this.getModuleCacheKey(moduleId),
+            component: CoreCourseProvider.COMPONENT,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             patient,
         };
