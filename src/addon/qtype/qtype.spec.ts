@@ -210,7 +210,15 @@ describe('Questions', () => {
         const helper = TestBed.inject(CoreQuestionHelperProvider);
         const asked = question('multichoice', choices);
         helper.extractQbehaviourButtons(asked);
-        expect(asked.behaviourButtons).toEqual([{ id: '', name: 'q7:3_-submit', value: 'Check', disabled: false }]);
+        expect(asked.behaviourButtons).toEqual([
+            { id: '', name: 'q7:3_-submit', value: 'Check', text: 'Check', disabled: false },
+        ]);
+
+        const again =
+            '<button type="submit" name="q7:3_-tryagain" value="1">Try again<span class="sr-only">Question 3</span></button>';
+        const tried = question('multichoice', `<div class="outcome">${again}</div>`);
+        helper.extractQbehaviourRedoButton(tried);
+        expect(tried.behaviourButtons).toMatchObject([{ name: 'q7:3_-tryagain', value: '1', text: 'Try again' }]);
 
         const layout = readChoices(asked);
         expect(layout).toMatchObject({ multi: false, singleChoiceModel: '0', prompt: 'Pick one', optionsName: 'q7:3_answer' });

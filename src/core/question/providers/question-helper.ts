@@ -31,6 +31,8 @@ export interface CoreQuestionContext {
     courseId?: number;
 }
 
+const SUBMIT = ':is(input, button)[type="submit"]';
+
 /** Takes the site's pages of questions apart, and looks after their files. */
 @Service()
 export class CoreQuestionHelperProvider {
@@ -51,11 +53,16 @@ export class CoreQuestionHelperProvider {
 
     addBehaviourButton(question: CoreQuestionRecord, button?: Element | null): void {
         if (button) {
-            (question.behaviourButtons ??= []).push(html.toField(button));
+            const field = html.toField(button);
+            // An element "button" shows its content, and may add some for screen readers, who hear the question before it here.
+            const shown = button.cloneNode(true) as Element;
+            shown.querySelectorAll('.accesshide, .sr-only, .visually-hidden').forEach((part) => part.remove());
+            const text = shown.textContent?.trim();
+            (question.behaviourButtons ??= []).push({ ...field, text: text || field.value });
         }
     }
 
-    extractQbehaviourButtons(question: CoreQuestionRecord, selector = '.im-controls input[type="submit"]'): void {
+    extractQbehaviourButtons(question: CoreQuestionRecord, selector = `.im-controls ${SUBMIT}`): void {
         if (!this.types.getPreventSubmitMessage(question)) {
             const buttons = html.look(question.html).querySelectorAll(selector);
             buttons.forEach((button) => this.addBehaviourButton(question, button));
@@ -84,9 +91,9 @@ export class CoreQuestionHelperProvider {
     }
 
     extractQbehaviourRedoButton(question: CoreQuestionRecord): void {
-        const button = 'input[type="submit"][name*=redoslot], input[type="submit"][name*=tryagain]';
+        const button = `${SUBMIT}:is([name*=redoslot], [name*=tryagain])`;
         const isFound =
-            this.searchBehaviourButton(question, 'html', button.replace(/input/g, '.outcome input')) ||
+            this.searchBehaviourButton(question, 'html', `.outcome ${button}`) ||
             this.searchBehaviourButton(question, 'feedbackHtml', button);
         if (!isFound) {
             this.searchBehaviourButton(question, 'infoHtml', button);

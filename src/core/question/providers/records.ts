@@ -11,7 +11,8 @@ export interface CoreQuestionField {
     disabled: boolean;
 }
 
-export interface CoreQuestionCertaintyOption extends CoreQuestionField {
+/** One that says something else than it sends. */
+export interface CoreQuestionLabelledField extends CoreQuestionField {
     text: string;
 }
 
@@ -42,8 +43,8 @@ export interface CoreQuestionRecord {
     localAnswers?: CoreQuestionAnswers;
     validationError?: string;
 
-    behaviourButtons?: CoreQuestionField[];
-    behaviourCertaintyOptions?: CoreQuestionCertaintyOption[];
+    behaviourButtons?: CoreQuestionLabelledField[];
+    behaviourCertaintyOptions?: CoreQuestionLabelledField[];
     behaviourCertaintySelected?: string;
     behaviourSeenInput?: CoreQuestionNamedValue;
     scriptsCode?: string;
