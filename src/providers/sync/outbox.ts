@@ -128,7 +128,8 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /**
      * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since
-     * sending it again would do harm. This is for rows that bring about a state. A site that refuses to tell has not got the row.
+     * sending it again would do harm. This is for rows that bring about a state. A site that refuses to tell has not got the row. What the
+     * site answered is not known then, so `Answer` must allow for that.
      *
      * "partly" means that something is left to do, but that the site has changed by it: what is found there is the user's own.
      *

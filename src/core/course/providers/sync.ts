@@ -35,7 +35,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
     /** Marks on their way while the user waits. */
     private readonly marksAtOnce = new Set<string>();
 
-    readonly outbox = this.createOutbox<CoreCourseManualCompletionEntry, CoreCourseMarkCompletedResult>({
+    readonly outbox = this.createOutbox<CoreCourseManualCompletionEntry, CoreCourseMarkCompletedResult | undefined>({
         getLabel: () => this.translate.instant('core.course.completion'),
         table: inject(CoreCourseOfflineProvider).marks,
         getItemId: ({ courseid }) => courseid,

@@ -35,7 +35,7 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
     private readonly users = inject(CoreUserProvider);
     private readonly places = new Map<string, CoreRatingPlace>();
 
-    readonly outbox = this.createOutbox<CoreRatingOfflineRecord, CoreRatingAnswer>({
+    readonly outbox = this.createOutbox<CoreRatingOfflineRecord, CoreRatingAnswer | undefined>({
         getLabel: () => this.translate.instant('core.rating.ratings'),
         table: this.offline.ratings,
         getItemId: (row) => this.getItemSetSyncId(itemSetOf(row)),

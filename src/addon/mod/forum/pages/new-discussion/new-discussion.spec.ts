@@ -4,11 +4,13 @@ import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import type { CorePageState } from '@navigation/page-content';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
-import { TestStackModule } from '@testing/stack';
+import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModForumModule } from '../../forum.module';
 import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumSyncProvider } from '../../providers/forum-sync';
 import { AddonModForumNewDiscussionPage } from './new-discussion';
 
 describe('A discussion that was begun for a group', () => {
@@ -58,6 +60,32 @@ describe('A discussion that was begun for a group', () => {
         expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('Choose a group.');
         await sending;
         expect(tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add'))).toEqual([]);
+    });
+
+    it('closes when it turns out to be on the site, though it was to be deleted', async () => {
+        const { id, course, instance } = await tests.getModule('What did you find?');
+        const timeCreated = 1_760_000_000_000;
+        const row = {
+            ...{ forumid: Number(instance), courseid: Number(course), name: 'F', subject: 'A find', message: '<p>Here</p>' },
+            ...{ options: { discussionsubscribe: true }, groupid: 0, userid: 2, timecreated: timeCreated },
+        };
+        // Both are known since the forum was opened.
+        await TestBed.inject(AddonModForumProvider).getForum(row.courseid, id);
+        await TestBed.inject(CoreGroupsProvider).getActivityAllowedGroupsIfEnabled(id);
+        tests.site.control.fail('truncated', 'mod_forum_add_discussion', 1);
+        await TestBed.inject(AddonModForumSyncProvider).discussions.submit(row, tests.siteId);
+        setOnline(false);
+        const { componentInstance: page, componentRef } = TestBed.createComponent(AddonModForumNewDiscussionPage);
+        const params = { courseId: course, cmId: id, forumId: row.forumid, timeCreated };
+        Object.entries(params).forEach(([name, value]) => componentRef.setInput(name, value));
+        await (page as unknown as { content: CorePageState }).content.load();
+        setOnline(true);
+
+        const discarding = page['discard']();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        await discarding;
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('on the site already');
+        expect(TestBed.inject(TestStack).names).toEqual(['AddonModForumIndexPage']);
     });
 
     it('can be for the groups that the user is in by now, once the form or the forum was pulled down', async () => {

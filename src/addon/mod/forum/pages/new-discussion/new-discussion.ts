@@ -167,9 +167,14 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected async discard(): Promise<void> {
         try {
             await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
-            await this.sync.discussions.discard(this.waiting(), this.siteId);
+            const waiting = this.waiting();
+            const isGone = !!waiting && (await this.sync.discussions.withdraw(waiting, this.siteId));
             this.writing()?.cancelled();
             await this.leave(this.forum()!, []);
+            if (!isGone) {
+                // Others may read it there, so nobody must take it for deleted.
+                void this.domUtils.showErrorModal('core.alreadysent', true);
+            }
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         }
