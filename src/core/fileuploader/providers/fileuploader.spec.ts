@@ -129,9 +129,16 @@ describe('CoreFileUploaderProvider', () => {
         read.mockRestore();
         await expect(send()).resolves.toBe(7);
 
-        await uploader.removeStoredFiles(folder);
-        await expect(send()).rejects.toSatisfy((error) => TestBed.inject(CoreUtilsProvider).isWebServiceError(error));
-        expect(upload).toHaveBeenCalledOnce();
+        // A correction that was refused leaves its own there.
+        await write(`${folder}/b.txt`);
+        await expect(send()).resolves.toBe(7);
+        expect(upload.mock.calls.map(([sent]) => namesOf(sent!))).toEqual([['a.txt'], ['a.txt']]);
+
+        for (const lose of [() => write(`${folder}/a.txt`, 'another one'), () => uploader.removeStoredFiles(folder)]) {
+            await lose();
+            await expect(send()).rejects.toSatisfy((error) => TestBed.inject(CoreUtilsProvider).isWebServiceError(error));
+        }
+        expect(upload).toHaveBeenCalledTimes(2);
     });
 
     it('stores all or nothing, and leaves the files of the form alone', async () => {

@@ -185,14 +185,21 @@ export class CoreFileUploaderProvider {
         return entries.filter((entry) => entry.isFile).sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
     }
 
-    /** The files that a form held when it was stored. Fails when they are there and cannot be read. */
+    /**
+     * The files that a form held when it was stored, without those that a refused correction has put beside them or in their place. Fails
+     * when they are there and cannot be read.
+     */
     async getStoredFilesFromOfflineFilesObject(
         filesObject: CoreFileUploaderOfflineFiles | undefined,
         folderPath: string,
     ): Promise<CoreAttachment[]> {
         const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(noneIfMissing) : [];
+        const found = await this.describeFiles(stored);
+        const isOwn = (_file: CoreAttachment, index: number) =>
+            // Older versions of the app did not note them.
+            filesObject?.stored?.some((own) => JSON.stringify(own) === JSON.stringify(found[index])) ?? true;
 
-        return [...structuredClone(filesObject?.online ?? []), ...stored];
+        return [...structuredClone(filesObject?.online ?? []), ...stored.filter(isOwn)];
     }
 
     describeFiles(files: readonly CoreAttachment[]): Promise<CoreFileDescription[]> {
