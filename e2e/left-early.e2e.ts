@@ -14,28 +14,43 @@ const ways: Record<string, { who: DemoAccount; pages: [place: string, page: stri
     'forms in which people write': {
         who: 'student',
         pages: [
-            ['All about the harbour', 'mod-wiki-edit', 'Edit'],
-            ['What did you find?', 'mod-forum-new-discussion', 'Start a discussion'],
-            ['A glossary', 'mod-glossary-edit', 'Add an entry'],
-            ['Plants of the shore', 'mod-data-edit', 'Add an entry'],
-            ['Your square metre', 'mod-assign-edit', 'Add your work'],
-            ['Explain an idea with pebbles', 'mod-workshop-edit-submission', 'Hand in your work'],
-            ['A feedback form', 'mod-feedback-form', /Answer the questions|Go on answering/],
-            ['/calendar/view.php?view=day', 'calendar-edit-event', 'New event'],
+            ['All about the harbour', 'addon-mod-wiki-edit', 'Edit'],
+            ['What did you find?', 'addon-mod-forum-new-discussion', 'Start a discussion'],
+            ['A glossary', 'addon-mod-glossary-edit', 'Add an entry'],
+            ['Plants of the shore', 'addon-mod-data-edit', 'Add an entry'],
+            ['Your square metre', 'addon-mod-assign-edit', 'Add your work'],
+            ['Explain an idea with pebbles', 'addon-mod-workshop-edit-submission', 'Hand in your work'],
+            ['A feedback form', 'addon-mod-feedback-form', /Answer the questions|Go on answering/],
+            ['/calendar/view.php?view=day', 'addon-calendar-edit-event', 'New event'],
+            ['/blog/index.php?entryid=2', 'core-comments-add', 'Comments: 2', 'Add a comment'],
+            ['/mod/choice/index.php?id=2', 'core-course-module-index', /^Which beach shall we clean/],
+            ['/mod/survey/index.php?id=2', 'core-course-module-index', /^What do you expect of the trips/],
         ],
     },
     'what people play': {
         who: 'student',
         pages: [
-            ['Do you know the tides?', 'mod-quiz-player', 'Start the quiz'],
-            ['Into the harbour at night', 'mod-lesson-player', 'Start'],
-            [packageName, 'mod-scorm-player', 'Start'],
-            ['A chat', 'mod-chat-chat', 'Enter the chat'],
+            ['Do you know the tides?', 'addon-mod-quiz-player', 'Start the quiz'],
+            ['Into the harbour at night', 'addon-mod-lesson-player', 'Start'],
+            [packageName, 'addon-mod-scorm-player', 'Start'],
+            ['A chat', 'addon-mod-chat-chat', 'Enter the chat'],
+            ['/mod/h5pactivity/index.php?id=2', 'core-course-module-index', /^What pulls the water/],
         ],
     },
     'the work that teachers mark': {
         who: 'teacher',
-        pages: [['Sketches of a stone', 'mod-assign-submission-review', /^Needs grading/, /Hanna Virtanen/]],
+        pages: [
+            ['Sketches of a stone', 'addon-mod-assign-submission-review', /^Needs grading/, /Hanna Virtanen/],
+            ['/user/view.php?id=2&course=2', 'addon-notes-add', 'Notes', 'Add a note'],
+            [
+                'Sketches of a stone',
+                'addon-mod-assign-edit-feedback-modal',
+                /^Needs grading/,
+                /Hanna Virtanen/,
+                'Grade',
+                /Add|Edit/,
+            ],
+        ],
     },
 };
 
@@ -106,12 +121,12 @@ for (const [what, { who, pages }] of Object.entries(ways)) {
         await app.reload();
         await logInAs(app, site, who);
         const settle = watchRequests(app);
-        const find = (button: Button) =>
-            app
-                .locator('.ion-page:not(.ion-page-hidden)')
-                .getByRole('button', { name: button, exact: typeof button === 'string' })
-                .filter({ visible: true })
-                .last();
+        const find = (name: Button) => {
+            const shown = app.locator('.ion-page:not(.ion-page-hidden)');
+            const options = { name, exact: typeof name === 'string' };
+
+            return shown.getByRole('button', options).or(shown.getByRole('tab', options)).filter({ visible: true }).last();
+        };
         for (const [name, page, ...buttons] of pages) {
             await test.step(name, async () => {
                 const address = name.startsWith('/') ? site.url + name : site.control.findAddress(name);
@@ -126,13 +141,19 @@ for (const [what, { who, pages }] of Object.entries(ways)) {
                 site.control.forgetRequests();
                 site.control.slow(SLOW);
                 await start.click();
-                const opened = app.locator(`page-addon-${page}`);
+                const opened = app.locator(`page-${page}`);
                 await opened.waitFor({ state: 'attached' });
                 await app.evaluate(() => history.back());
                 await expect(opened).toHaveCount(0);
                 site.control.behave();
                 await settle();
-                await expect.poll(() => findRunning(app), name).toEqual(before);
+                const findLeft = async () => {
+                    const { clocks, held } = await findRunning(app);
+
+                    // One that ran before may have been that of a loading sign.
+                    return { held, clocks: Math.max(clocks, before.clocks) };
+                };
+                await expect.poll(findLeft, name).toEqual(before);
                 expect(site.control.calls().filter((called) => BEGINNINGS.test(called))).toEqual([]);
                 // The next activity may have a button of the same name.
                 await app.evaluate(() => history.back());

@@ -1,4 +1,4 @@
-import { afterNextRender, DestroyRef, ElementRef, inject, Injector, signal } from '@angular/core';
+import { afterNextRender, computed, DestroyRef, ElementRef, inject, Injector, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
@@ -8,7 +8,7 @@ import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { onceLaidOut } from '@singletons/once-laid-out';
 
-import type { AddonModForumBegunWriting, AddonModForumWritingComponent } from '../components/writing/writing';
+import type { AddonModForumWritingComponent } from '../components/writing/writing';
 import { AddonModForumHelperProvider, AddonModForumWriting } from '../providers/forum-helper';
 import { AddonModForumOfflineProvider, AddonModForumOfflineReplyEntry } from '../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../providers/forum-sync';
@@ -19,8 +19,6 @@ export interface AddonModForumReply {
     /** The post that is answered. */
     to: AddonModForumPost;
     start: AddonModForumWriting;
-    /** What was written below another post. */
-    begun?: AddonModForumBegunWriting;
     /** Set when a reply that waits is changed. */
     waiting?: AddonModForumOfflineReplyEntry;
 }
@@ -64,6 +62,15 @@ export class AddonModForumReplyEditor {
     private editing?: CoreSyncEditing;
     private stopWaiting?: () => void;
 
+    /** People write one reply at a time in a discussion, wherever it stands: its draft is that of an answer to the first post. */
+    readonly draft = computed(() => {
+        const { waiting } = this.reply() ?? {};
+
+        return waiting
+            ? { edit: waiting.timecreated }
+            : { reply: Math.min(...this.page.posts().flatMap(({ id }) => (id > 0 ? [id] : []))) };
+    });
+
     constructor(private readonly page: AddonModForumReplyPage) {
         inject(DestroyRef).onDestroy(() => this.stopWaiting?.());
     }
@@ -82,7 +89,7 @@ export class AddonModForumReplyEditor {
         }
     }
 
-    /** Opens the form below a post. What was begun below another one comes along. */
+    /** Opens the form below a post. One that is open moves there with all that was begun in it. */
     async start(to: AddonModForumPost): Promise<void> {
         const open = this.reply();
         if (open?.to.id === to.id && !open.waiting) {
@@ -91,12 +98,7 @@ export class AddonModForumReplyEditor {
         if (open?.waiting && !(await this.end())) {
             return;
         }
-        const subject = this.getReplySubject(to);
-        const begun = open && !open.waiting ? this.page.writing()?.handOver() : undefined;
-        if (begun && begun.subject === open?.start.subject) {
-            begun.subject = subject;
-        }
-        this.reply.set({ to, start: { subject, message: '', files: [] }, begun });
+        this.reply.set({ to, start: { subject: this.getReplySubject(to), message: '', files: [] } });
         this.showForm();
     }
 

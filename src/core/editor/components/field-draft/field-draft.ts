@@ -1,4 +1,15 @@
-import { AfterViewInit, Directive, effect, ElementRef, inject, input, inputBinding, ViewContainerRef } from '@angular/core';
+import {
+    AfterViewInit,
+    computed,
+    Directive,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    inputBinding,
+    untracked,
+    ViewContainerRef,
+} from '@angular/core';
 import { NgControl } from '@angular/forms';
 
 import { CoreEditorDraftIdentity, CoreEditorDraftKeeper } from '../../classes/draft-keeper';
@@ -19,6 +30,13 @@ export class CoreEditorFieldDraftDirective implements AfterViewInit {
     private readonly element = inject<ElementRef<HTMLInputElement | HTMLTextAreaElement>>(ElementRef).nativeElement;
 
     constructor() {
+        const start = computed(() => this.identity()?.start);
+        effect(() => {
+            const text = start();
+            if (text !== undefined) {
+                untracked(() => this.drafts.replacesDraft(text));
+            }
+        });
         const below = inject(ViewContainerRef);
         effect(() => {
             if (!this.drafts.aside()) {

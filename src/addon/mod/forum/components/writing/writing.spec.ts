@@ -61,58 +61,6 @@ describe('What is written in a forum', () => {
         expect(name === 'Plans for the summer' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
     });
 
-    it('stays private when it moves to a post where something else was chosen', async () => {
-        const { id, course } = await tests.getModule('What did you find?');
-        const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
-        const store = TestBed.inject(CoreEditorOfflineProvider);
-        const key = ['module', forum.cmid, CHOICES_ID, DRAFT] as const;
-        await store.saveDraft(...key, 'app_1', '{"isPrivate":false}');
-        const choices = { isPrivate: true };
-        const writing = { subject: 'Shells', message: '<p>Mine</p>', files: [] };
-        const fixture = TestBed.createComponent(AddonModForumWritingComponent);
-        const inputs = {
-            forum,
-            start: { ...writing, message: '' },
-            begun: { ...writing, drafts: [DRAFT] },
-            draft: DRAFT,
-            choices: {
-                start: { isPrivate: false },
-                read: () => ({ ...choices }),
-                show: (chosen: object) => Object.assign(choices, chosen),
-            },
-        };
-        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
-        fixture.autoDetectChanges();
-        await fixture.componentInstance.choicesReady;
-        expect(choices.isPrivate).toBe(true);
-
-        // Also before a word is written.
-        const untouched = TestBed.createComponent(AddonModForumWritingComponent);
-        Object.entries({ ...inputs, start: writing, begun: undefined, draft: { reply: 2 } }).forEach(([name, value]) =>
-            untouched.componentRef.setInput(name, value),
-        );
-        untouched.autoDetectChanges();
-        expect(untouched.componentInstance.handOver()).toMatchObject(writing);
-    });
-
-    it('keeps its subject when it moves to a post where another one was begun', async () => {
-        const { id, course } = await tests.getModule('What did you find?');
-        const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
-        const store = TestBed.inject(CoreEditorOfflineProvider);
-        const key = ['module', forum.cmid, 'id_subject', DRAFT] as const;
-        await store.saveDraft(...key, 'app_1', 'Last week', 'Re: Shells');
-        const fixture = TestBed.createComponent(AddonModForumWritingComponent);
-        const start = { subject: 'Re: Shells', message: '', files: [] };
-        const begun = { subject: 'Pearls', message: '<p>Mine</p>', files: [], drafts: [] };
-        Object.entries({ forum, start, begun, draft: DRAFT }).forEach(([name, value]) =>
-            fixture.componentRef.setInput(name, value),
-        );
-        fixture.autoDetectChanges();
-        await vi.waitUntil(async () => (await store.getDraft(...key)).drafttext === 'Pearls');
-        expect(fixture.componentInstance.getWriting().subject).toBe('Pearls');
-        expect(fixture.nativeElement.querySelector('core-editor-aside')).not.toBeNull();
-    });
-
     it('comes back with its subject and for whom it is, until it is given up', async () => {
         const { id, course } = await tests.getModule('What did you find?');
         const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);

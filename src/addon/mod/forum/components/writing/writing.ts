@@ -6,7 +6,9 @@ import {
     ElementRef,
     inject,
     input,
+    OnChanges,
     OnInit,
+    SimpleChanges,
     viewChild,
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
@@ -15,7 +17,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEditorChoicesDraft, CoreEditorChoicesDraftOptions } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
-import { CHOICES_ID, CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
+import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -29,15 +31,8 @@ import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumWriting } from '../../providers/forum-helper';
 import { AddonModForumData } from '../../providers/records';
 
-/** Ids of the drafts: that which the editor gives its element, and that of the subject. */
-const EDITOR_ID = 'id_message';
+/** Id of the subject's draft. */
 const SUBJECT_ID = 'id_subject';
-
-/** What was written in one form and goes on in another. */
-export interface AddonModForumBegunWriting extends AddonModForumWriting {
-    /** The drafts that hold it until it is sent or given up. */
-    drafts: Record<string, unknown>[];
-}
 
 /** What is chosen beside the text: for whom it is. */
 export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<object> {
@@ -109,13 +104,11 @@ export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<obje
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreAttachmentsComponent, CoreEditorComponentsModule, ReactiveFormsModule, TranslatePipe],
 })
-export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
+export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterViewInit {
     readonly forum = input.required<AddonModForumData>();
     /** What counts as unchanged. */
     readonly start = input.required<AddonModForumWriting>();
-    /** What another form handed over. */
-    readonly begun = input<AddonModForumBegunWriting>();
-    /** Tells its draft from those of other posts. */
+    /** Tells its draft from others. */
     readonly draft = input.required<Record<string, unknown>>();
     readonly choices = input<AddonModForumChoices>();
     readonly placeholder = input('addon.mod_forum.replyplaceholder');
@@ -139,7 +132,6 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly editor = viewChild.required(CoreEditorRichTextEditorComponent);
     private readonly drafts = inject(CoreEditorDrafts);
-    private readonly storedDrafts = inject(CoreEditorOfflineProvider);
     private readonly unsaved = new CoreUnsavedForm({
         element: this.formElement,
         hasChanged: () => this.hasChanged(),
@@ -149,12 +141,7 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
 
     private readonly choicesDraft = new CoreEditorChoicesDraft({
         read: () => this.choices()?.read() ?? {},
-        show: (choices) => {
-            // What came along from another post is for whom the screen says.
-            if (!this.begun()) {
-                this.choices()?.show(choices);
-            }
-        },
+        show: (choices) => this.choices()?.show(choices),
     });
     /** Completes when it is known what the user chose before. */
     choicesReady: Promise<void> = Promise.resolve();
@@ -164,12 +151,16 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     }
 
     ngOnInit(): void {
-        const { subject, message, files } = this.begun() ?? this.start();
+        const { subject, message, files } = this.start();
         this.files = [...files];
         this.form.setValue({ subject, message });
-        if (this.begun() && this.hasChanged()) {
-            // What was once begun here must not take its place.
-            this.form.controls.subject.markAsDirty();
+    }
+
+    ngOnChanges({ start }: SimpleChanges<AddonModForumWritingComponent>): void {
+        const { subject } = this.form.controls;
+        // It may move to another post, whose subject it takes unless it has its own.
+        if (!start?.firstChange && subject.value === start?.previousValue.subject) {
+            subject.setValue(start.currentValue.subject);
         }
     }
 
@@ -189,18 +180,6 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     /** Lets the user write the message. */
     focus(): void {
         this.editor().focus();
-    }
-
-    /** Hands over to another form what the user has written here, if there is anything. */
-    handOver(): AddonModForumBegunWriting | undefined {
-        if (!this.hasChanged() && !this.hasOtherChoices()) {
-            return undefined;
-        }
-        const writing = this.getWriting();
-        // They are the other form's now, and stay when this one goes.
-        this.files = [];
-
-        return { ...writing, drafts: [...(this.begun()?.drafts ?? []), this.draft()] };
     }
 
     /** What was written so far, complete or not. */
@@ -226,22 +205,14 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     }
 
     /** Asks whether what was written may be lost. */
-    async canLeave(): Promise<boolean> {
-        const canLeave = await this.unsaved.canLeave();
-        if (canLeave) {
-            this.deleteBegunDrafts();
-        }
-
-        return canLeave;
+    canLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
     }
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
     async send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
-        const begun = this.getBegunDrafts().map((key) => this.storedDrafts.getRemoval(...key));
         try {
-            return await this.drafts.sendForm(this.formElement(), (draft) =>
-                send({ ...draft, removal: [...draft.removal, ...begun] }),
-            );
+            return await this.drafts.sendForm(this.formElement(), send);
         } catch (error) {
             this.unsaved.refused();
             throw error;
@@ -251,13 +222,11 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
     /** The site has it, or it is kept for later. Its draft goes. */
     saved(isSent: boolean): void {
         this.unsaved.saved(isSent);
-        this.deleteBegunDrafts();
     }
 
     /** The user gave it up. Its draft goes. */
     cancelled(): void {
         this.unsaved.cancelled();
-        this.deleteBegunDrafts();
     }
 
     private hasChanged(): boolean {
@@ -266,25 +235,7 @@ export class AddonModForumWritingComponent implements OnInit, AfterViewInit {
         return subject !== this.start().subject || message !== this.start().message || this.hasOtherFiles();
     }
 
-    private hasOtherChoices(): boolean {
-        const { read, start } = this.choices() ?? {};
-
-        return JSON.stringify(read?.()) !== JSON.stringify(start);
-    }
-
     private hasOtherFiles(): boolean {
         return this.uploader.areFileListDifferent(this.files, this.start().files);
-    }
-
-    private deleteBegunDrafts(): void {
-        for (const key of this.getBegunDrafts()) {
-            void this.storedDrafts.deleteDraft(...key, this.siteId).catch(() => undefined);
-        }
-    }
-
-    private getBegunDrafts() {
-        return (this.begun()?.drafts ?? []).flatMap((draft) =>
-            [EDITOR_ID, SUBJECT_ID, CHOICES_ID, FILES_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
-        );
     }
 }

@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
+import { writeInEditor } from '@testing/killed';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
 
@@ -64,6 +66,57 @@ describe('What is written in a forum', () => {
         const element = fixture.nativeElement as HTMLElement;
         await vi.waitUntil(() => element.querySelector('addon-mod-forum-post'), { timeout: 5000 });
         expect(element.querySelector('core-load-error')).toBeNull();
+    });
+
+    it('moves from post to post with the reply that somebody writes, also when the app was stopped', async () => {
+        const forum = await getForum();
+        const [{ discussion }] = (await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id)).discussions;
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+            const inputs = { discussionId: discussion, forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            const page = fixture.componentInstance;
+            await vi.waitUntil(() => page['posts']().length > 1);
+            const read = () => page['writing']()?.getWriting();
+
+            return {
+                element: fixture.nativeElement as HTMLElement,
+                answer: async (post: number) => {
+                    await page['replies'].start({ ...page['posts']()[post], replysubject: `Re: ${post}` });
+                    await vi.waitUntil(() => read()?.subject === `Re: ${post}`);
+                },
+                read: () => read()?.message,
+                isPrivate: page['replies'].isPrivate,
+            };
+        };
+        const first = await open();
+        await first.answer(0);
+        await writeInEditor(first.element, 'Hers');
+        await first.answer(1);
+        expect(first.read()).toBe('<p>Hers</p>');
+        first.isPrivate.set(true);
+        first.element.querySelector('form')!.dispatchEvent(new Event('change'));
+        await writeInEditor(first.element, 'His');
+
+        const isStored = async () => {
+            const params = {
+                reply: Math.min(
+                    ...(await TestBed.inject(AddonModForumProvider).getDiscussionPosts(discussion)).posts.map(({ id }) => id),
+                ),
+            };
+            const draft = await TestBed.inject(CoreEditorOfflineProvider).getDraft('module', forum.cmid, 'id_message', params);
+
+            return draft.drafttext.includes('His');
+        };
+        await vi.waitUntil(isStored);
+        for (const post of [0, 1]) {
+            await tests.restart();
+            const again = await open();
+            await again.answer(post);
+            await vi.waitUntil(() => again.read() && again.isPrivate());
+            expect(again.read()).toBe('<p>His</p>');
+        }
     });
 
     it('is rated on the site when the discussion opens, if that was done offline', async () => {
