@@ -206,9 +206,6 @@ describe('A form of an activity', () => {
         expect(isHeld()).toBe(false);
         page.form.controls.title.setValue('Kept nowhere');
         expect(isHeld()).toBe(true);
-        page.form.controls.title.setValue('');
-        page.work.files.push(await write('tmp/sea.png'));
-        expect(isHeld()).toBe(true);
     });
 
     it('keeps what was chosen beside the texts when the app is stopped, until the form is sent', async () => {

@@ -77,7 +77,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
-        hasChanged: () => this.hasChanged(),
+        hasChanged: () =>
+            this.hasChanged() || (!!this.original && this.uploader.areFileListDifferent(this.files, this.original.files)),
+        // Files tell it themselves.
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
     private readonly choicesDraft = new CoreEditorChoicesDraft<CoreEditorChanges>({
@@ -242,12 +244,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private hasChanged(counts: (control: AbstractControl) => boolean = () => true): boolean {
         const { original } = this;
 
-        return (
-            !!original &&
-            (this.uploader.areFileListDifferent(this.files, original.files) ||
-                !!this.options.hasOtherChanges?.() ||
-                isChanged(this.options.control, original.value, counts))
-        );
+        return !!original && (!!this.options.hasOtherChanges?.() || isChanged(this.options.control, original.value, counts));
     }
 }
 

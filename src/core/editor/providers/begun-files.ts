@@ -12,7 +12,7 @@ export class CoreEditorBegunFiles {
     private readonly device = inject(DeviceFiles);
     private readonly drafts = inject(CoreEditorOfflineProvider);
     private readonly files = inject(CoreFileProvider);
-    /** In how many open forms each stands, by path: one may be open twice, or hand them on, and must not take them along then. */
+    /** In how many open forms each stands, by path: one may be open twice, and must not take them along when it closes. */
     private readonly shown = new Map<string, number>();
     private readonly tidied = new Map<string, Promise<void>>();
 
@@ -65,18 +65,19 @@ export class CoreEditorBegunFiles {
         await Promise.allSettled(files.filter(isLeft).map((file) => file.remove()));
     }
 
-    /** Those of some paths that are still there, and in no open form. */
+    /** Those of some paths that are still there. */
     async find(paths: readonly string[], siteId: string): Promise<FileEntry[]> {
         const found = await Promise.all(
             paths.map((path) => this.files.getFile(`${this.getFolder(siteId)}/${path}`).catch(() => undefined)),
         );
 
-        return found.filter((file) => !!file && !this.shown.get(file.fullPath)) as FileEntry[];
+        return found.filter((file) => !!file);
     }
 
     /** Puts what was added to a form that never opens again into a folder of its own, and gives that, if there is anything. */
     async gather(extraParams: CoreEditorExtraParams, siteId: string): Promise<string | undefined> {
-        const files = await this.find(await this.drafts.findFilePaths(siteId, extraParams), siteId);
+        const found = await this.find(await this.drafts.findFilePaths(siteId, extraParams), siteId);
+        const files = found.filter(({ fullPath }) => !this.shown.get(fullPath));
         // Not among those that drafts name: it could be tidied away meanwhile.
         const folder = `${this.files.getSiteFolder(siteId)}/gathered/${crypto.randomUUID()}`;
         for (const file of files) {

@@ -66,6 +66,7 @@ describe('The files of a form that is neither sent nor given up', () => {
             files,
             title,
             text,
+            attachments,
             isStored,
             names: () => files.map(getPath),
             write: (field: 'input' | 'textarea', words: string) => {
@@ -129,6 +130,33 @@ describe('The files of a form that is neither sent nor given up', () => {
         again.giveUp();
         again.close();
         await vi.waitFor(async () => expect(await getKept()).toEqual([]));
+    });
+
+    it('are all kept when the form is open twice, and more is added in the second', async () => {
+        const first = await open();
+        await first.add('photo.jpg', 'a heron');
+        const second = await open();
+        await vi.waitUntil(() => second.files.length > 1);
+        first.close();
+        await second.add('map.txt', 'a map');
+
+        await tests.restart();
+        const again = await open();
+        await vi.waitUntil(() => again.files.length > 2);
+        expect(await Promise.all(again.files.slice(1).map(read))).toEqual(['a heron', 'a map']);
+    });
+
+    it('have the browser ask before the window goes only if a full device did not take them', async () => {
+        const isHeld = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+        const form = await open();
+        await form.add('photo.jpg', 'a heron');
+        expect(isHeld()).toBe(false);
+        vi.spyOn(TestBed.inject(CoreFileProvider), 'moveFile').mockRejectedValueOnce(new Error('No room'));
+        vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValueOnce(
+            await TestBed.inject(CoreFileProvider).writeFile('tmp/map.txt', 'a map'),
+        );
+        await form.attachments().add();
+        expect([form.files.length, isHeld()]).toEqual([3, true]);
     });
 
     it('get names that are free among those of the site too, as phones call every photo the same', async () => {

@@ -5,6 +5,7 @@ import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper'
 import { CoreEditorBegunFiles } from '@core/editor/providers/begun-files';
 import { ADDED_FILE, FILES_ID } from '@core/editor/providers/editor-offline';
 import type { FileEntry } from '@device/files';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreAttachment, getPath, isLocalFile } from './file-list';
@@ -34,6 +35,13 @@ export class CoreFilesDraft {
         private readonly change: (work: (files: CoreAttachment[]) => void) => void,
     ) {
         inject(DestroyRef).onDestroy(() => void this.close().catch(() => undefined));
+        new CoreUnsavedForm({
+            element: () => undefined,
+            hasChanged: () => false,
+            // A full device takes none.
+            isUnkept: () =>
+                this.isFollowing && this.getFiles().some((file) => isLocalFile(file) && !file.offline && !this.isAdded(file)),
+        });
     }
 
     /** Completes when what was added before is back. */

@@ -122,10 +122,9 @@ export class AddonModAssignEditPage implements OnInit {
 
             return !this.isDone && !!assign && !!submission && (await this.hasDataChanged(assign, submission));
         },
-        // Texts have their drafts, and what was refused is stored.
-        isUnkept: () => this.hasNewFiles && !this.wasRefused,
+        // Texts and files have their drafts.
+        isUnkept: () => false,
     });
-    protected hasNewFiles = false;
     /** Whether the site did not take what the form holds. It is stored, so the form seems unchanged, and the student tries again. */
     private wasRefused = false;
 

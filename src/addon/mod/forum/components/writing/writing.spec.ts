@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
 import { killInEachStep, writeInEditor } from '@testing/killed';

@@ -135,8 +135,7 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     private readonly unsaved = new CoreUnsavedForm({
         element: this.formElement,
         hasChanged: () => this.hasChanged(),
-        // Subject and message have their drafts.
-        isUnkept: () => this.hasOtherFiles(),
+        isUnkept: () => false,
     });
 
     private readonly choicesDraft = new CoreEditorChoicesDraft({
@@ -230,12 +229,9 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     }
 
     private hasChanged(): boolean {
-        const { subject, message } = this.getWriting();
+        const { subject, message, files } = this.getWriting();
+        const start = this.start();
 
-        return subject !== this.start().subject || message !== this.start().message || this.hasOtherFiles();
-    }
-
-    private hasOtherFiles(): boolean {
-        return this.uploader.areFileListDifferent(this.files, this.start().files);
+        return subject !== start.subject || message !== start.message || this.uploader.areFileListDifferent(files, start.files);
     }
 }
