@@ -301,11 +301,12 @@ describe('Login pages', () => {
         expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
     });
 
-    it('leaves no other account either by its question, should that still be open', async () => {
+    it('lets the login cover the policy, and leaves no other account by its question, should that still be open', async () => {
         await logIn(school.url);
         vi.spyOn(stack.controller, 'canGoBack').mockReturnValue(true);
         const page = create(CoreLoginSitePolicyPage).componentInstance;
-        await expect(page.ionViewCanLeave()).resolves.toBe(false);
+        await expect(page.ionViewCanLeave(true)).resolves.toBe(true);
+        await expect(page.ionViewCanLeave(false)).resolves.toBe(false);
         const question = await TestBed.inject(TestOverlays).nextAlert();
         await sites.logout();
         const other = await logIn(school.url, 'teacher');

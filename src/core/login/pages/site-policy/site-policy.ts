@@ -97,9 +97,9 @@ export class CoreLoginSitePolicyPage implements OnInit {
     }
 
     /** Without the policy the site refuses everything, and whoever went back would find its pages empty. */
-    async ionViewCanLeave(): Promise<boolean> {
-        // As long as it stands alone only the app itself leaves it, on its way into the site.
-        if (this.isDecided || !this.nav.canGoBack() || this.sites.getCurrentSite() !== this.currentSite) {
+    async ionViewCanLeave(isCovered: boolean): Promise<boolean> {
+        // As long as it stands alone only the app itself leaves it, on its way into the site. When the session ends, the login covers it.
+        if (isCovered || this.isDecided || !this.nav.canGoBack() || this.sites.getCurrentSite() !== this.currentSite) {
             return true;
         }
         const [message, leave, stay] = ['policyneeded', 'policyleave', 'policystay'].map((key) =>
