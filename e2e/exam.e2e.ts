@@ -252,26 +252,29 @@ test('six photos go up while the essay is written, and hold no answer back at th
     expect(files.sort()).toEqual(names);
 });
 
-test('a photo is handed in when the phone is locked right after it was taken', async ({ app, site }) => {
+test('a photo is in the essay as soon as it is up, also if the phone was locked right after it was taken', async ({
+    app,
+    site,
+}) => {
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 3600 } });
     await logInAs(app, site);
     await open(app, site, 'Start the quiz');
     await next(app).click();
     await expect(player(app).getByText('Draw your course')).toBeVisible();
     const count = () => site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
     const before = count();
+    site.control.slow(2000, '/webservice/upload.php');
     await addPhoto(app, 'chart.jpg');
     await app.evaluate(() => {
         // Hidden pages get no frames.
         window.requestAnimationFrame = () => 0;
         Object.defineProperty(document, 'hidden', { value: true });
+        document.dispatchEvent(new Event('visibilitychange'));
     });
-    await expect
-        .poll(async () => {
-            await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-
-            return count();
-        })
-        .toBeGreaterThan(before);
+    await expect.poll(count).toBeGreaterThan(before);
+    await app.reload();
+    await open(app, site, 'Go on with your attempt');
+    await expect(player(app).getByText('chart.jpg')).toBeVisible();
 });
 
 test('an assignment that reaches a slow site seconds too late says so, and keeps the text', async ({ app, site }) => {

@@ -91,8 +91,7 @@ export class AddonModQuizAnswers {
                         (slot) => this.changes.isUploaded() || this.shown.play()!.offline || !this.changes.hasOnlyNewFiles(slot),
                     ),
             save: () => this.save(),
-            // Sites that want nothing on the way spare themselves, not the device.
-            canSave: () => this.shown.play()!.offline || !!this.shown.play()!.quiz.autosaveperiod,
+            canSave: () => this.canSave(),
             getDelay: () => this.getSaveDelay(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
@@ -386,6 +385,10 @@ export class AddonModQuizAnswers {
                 await new Promise((resolve) => setTimeout(resolve, UPLOAD_PAUSE));
             }
         }
+        // A photo may be nowhere else, and the app gone in a moment.
+        if (this.changes.isUploaded() && this.canSave() && this.getSaveDelay() !== undefined) {
+            void this.autoSave.saveNow();
+        }
     }
 
     private findQuestion(slot: number): AddonModQuizQuestionWSData | undefined {
@@ -491,6 +494,13 @@ export class AddonModQuizAnswers {
         const { quiz, siteId } = this.shown.play()!;
 
         return { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+    }
+
+    /** Sites that want nothing on the way spare themselves, not the device. */
+    private canSave(): boolean {
+        const { offline, quiz } = this.shown.play()!;
+
+        return offline || !!quiz.autosaveperiod;
     }
 
     private getSaveDelay(): number | undefined {
