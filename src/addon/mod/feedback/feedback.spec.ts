@@ -323,6 +323,16 @@ describe('Questionnaires', () => {
         }
     });
 
+    it('begin with what was handed in last for who answers again, also right after it and without a connection', async () => {
+        const items = ['Why?', 'And then?'].map((name) => ({ typ: 'textfield', name, presentation: '30|255' }));
+        tests.site.control.changeModule((await tests.getModule(COURSE)).id, { settings: { items, canRepeat: true } });
+        const form = await openForm(COURSE);
+        await form.send(0, { 'Why?': 'Because.', 'And then?': 'Nothing.' });
+        await form.send(0, { 'Why?': 'For fun.' });
+        setOnline(false);
+        expect((await form.read(0)).map(({ value }) => value)).toEqual(['For fun.', 'Nothing.']);
+    });
+
     it('keep the rest of a page whose captcha needs a connection, without handing it in', async () => {
         const module = await tests.getModule(COURSE);
         const items = [

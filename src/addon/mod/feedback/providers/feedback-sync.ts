@@ -283,25 +283,24 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         const given = readFields(items, [responses]);
         const keys = this.feedbacks.getValueKeys(feedbackid);
         const isCompleted = !!answer?.completed;
-        const enter = (values: AddonModFeedbackWSValue[]) => [
-            ...values.filter(({ item }) => !given.has(Number(item))),
+        // Whoever answers again begins with what they handed in last.
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const before = await this.feedbacks.getCurrentValues(feedbackid, stored).catch(() => []);
+        const values = [
+            ...before.filter(({ item }) => !given.has(Number(item))),
             ...[...given].map(([item, value]) => ({ item, value: String(value) })),
         ];
 
-        // Stored answers are changed in this order. Whoever answers again begins with what they handed in last.
-        let before: AddonModFeedbackWSValue[] = [];
-        change<{ responses: AddonModFeedbackWSValue[] }>(keys.finished, (stored) => void (before = stored.responses));
-        change<{ responses: AddonModFeedbackWSValue[] }>(keys.unfinished, (stored) => {
-            before = enter(stored.responses.length ? stored.responses : before);
-            stored.responses = isCompleted ? [] : before;
+        change<{ responses: AddonModFeedbackWSValue[] }>(keys.unfinished, (known) => {
+            known.responses = isCompleted ? [] : values;
         });
-        change<{ gopage: number }>(this.feedbacks.getResumeKey(feedbackid), (stored) => {
-            stored.gopage = isCompleted ? 0 : (answer?.jumpto ?? stored.gopage);
+        change<{ gopage: number }>(this.feedbacks.getResumeKey(feedbackid), (known) => {
+            known.gopage = isCompleted ? 0 : (answer?.jumpto ?? known.gopage);
         });
         if (isCompleted) {
-            change<{ responses: AddonModFeedbackWSValue[] }>(keys.finished, (stored) => void (stored.responses = before));
-            change<AddonModFeedbackWSAccessInfo>(this.feedbacks.getAccessKey(feedbackid), (stored) => {
-                stored.cansubmit = feedback.multiple_submit;
+            change<{ responses: AddonModFeedbackWSValue[] }>(keys.finished, (known) => void (known.responses = values));
+            change<AddonModFeedbackWSAccessInfo>(this.feedbacks.getAccessKey(feedbackid), (known) => {
+                known.cansubmit = feedback.multiple_submit;
             });
         }
     }
