@@ -21,6 +21,12 @@ test('settings count at once and after a restart, also without a network', async
     await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
     await expect.poll(() => app.evaluate(scale)).toBe('24px');
     await expectNames(app);
+
+    // What was put together in English before is not left so.
+    const tabs = app.getByRole('tablist', { name: 'Hauptmenü' }).getByRole('tab');
+    await tabs.first().click();
+    await expect(app.getByRole('button', { name: 'Sortieren, Nach Name' })).toBeVisible();
+    await tabs.last().click();
     await general.getByRole('button', { name: 'Zurück' }).click();
 
     await menu.getByText('Synchronisierung', { exact: true }).click();

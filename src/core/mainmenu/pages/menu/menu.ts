@@ -136,6 +136,13 @@ export class CoreMainMenuPage implements OnInit {
             }
         });
 
+        // Much of what stands on the other tabs was put together in the language before. They open anew.
+        this.screen.on(CoreEventsProvider.LANGUAGE_CHANGED, () => {
+            const menu = this.mainTabs();
+            const others = menu?.tabs().filter((tab) => tab !== menu.selectedTab() && !tab.mayRefuse());
+            others?.forEach((tab) => tab.close());
+        });
+
         const siteId = this.sitesProvider.getCurrentSiteId();
         this.screen.on(CoreSyncProvider.REFUSED_WORK, () => void this.countRefused(siteId), siteId);
         void this.countRefused(siteId);
