@@ -162,12 +162,12 @@ describe('Questions', () => {
 
     it('show behind each mark what is said of that answer', () => {
         const helper = TestBed.inject(CoreQuestionHelperProvider);
-        const part = (mark: string, feedback?: string) =>
+        const part = (mark: string, feedback?: string, look = 'accesshide') =>
             `<img class="icon" src="grade_${mark}" title="${mark}">` +
-            (feedback === undefined ? '' : `<span class="feedbackspan accesshide">${feedback}</span>`);
-        const page = convertToElement(
-            `<p>${part('correct', 'Yes')}${part('partiallycorrect', 'Nearly')}${part('incorrect', '')}${part('incorrect')}</p>`,
-        );
+            (feedback === undefined ? '' : `<span class="feedbackspan ${look}">${feedback}</span>`);
+        const nearly = part('partiallycorrect', 'Nearly', 'visually-hidden');
+        const ofFont = '<i class="icon fa fa-xmark text-danger" title="Incorrect"></i>';
+        const page = convertToElement(`<p>${part('correct', 'Yes')}${nearly}${part('incorrect', '')}${ofFont}</p>`);
         helper.treatCorrectnessIcons(page);
         // The way that all HTML of a site takes into the page.
         const shown = document.createElement('div');
@@ -177,6 +177,7 @@ describe('Questions', () => {
         const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
         const icons = [...shown.querySelectorAll('i')];
         icons.forEach((icon) => icon.click());
+        expect(icons.every(({ classList }) => classList.contains('questioncorrectnessicon'))).toBe(true);
         expect(icons.map(({ classList }) => /text-(\w+)/.exec(classList.value)![1])).toEqual([
             'success',
             'warning',

@@ -54,10 +54,15 @@ describe('Tag areas of courses', () => {
                     </div>
                 </li>
                 <li class="media"><div class="media-body"><div class="media-heading">No link</div></div></li>
+                <li class="d-flex">
+                    <div class="flex-shrink-0"><a href="https://x/mod?id=2"><img src="b.png"></a></div>
+                    <div class="flex-grow-1"><div><a href="https://x/mod?id=2">Crabs</a></div><div>By the sea</div></div>
+                </li>
             </ul>`);
 
         expect(items).toEqual([
             { heading: 'Tides', url: 'https://x/mod?id=1', details: ['By the sea', 'with boots'], avatarUrl: 'a.png' },
+            { heading: 'Crabs', url: 'https://x/mod?id=2', details: ['By the sea'], iconUrl: 'b.png' },
         ]);
     });
 });

@@ -13,6 +13,9 @@ export const marks: readonly CoreQuestionMark[] = [
     { name: 'correct', icon: 'fa-check', color: 'success' },
 ];
 
+/** What only screen readers get, by the names that sites of several releases have for it. */
+export const UNSEEN = ':is(.accesshide, .sr-only, .visually-hidden)';
+
 const FEEDBACK: Record<string, string> = {
     outcome: 'core-question-feedback-container',
     specificfeedback: 'core-question-feedback-inline',
@@ -58,7 +61,11 @@ export function treatCorrectnessIcons(root: HTMLElement): void {
         icon.setAttribute('role', 'img');
         image.replaceWith(icon);
     }
-    for (const feedback of root.querySelectorAll('.feedbackspan.accesshide')) {
+    // Sites whose icons come from a font have no pictures.
+    root.querySelectorAll('i.icon:is(.text-success, .text-warning, .text-danger)').forEach(({ classList }) =>
+        classList.add('questioncorrectnessicon'),
+    );
+    for (const feedback of root.querySelectorAll(`.feedbackspan${UNSEEN}`)) {
         const icon = feedback.previousSibling;
         if (icon instanceof Element && (icon.classList.contains('icon') || icon.classList.contains('questioncorrectnessicon'))) {
             icon.classList.add('questioncorrectnessicon');

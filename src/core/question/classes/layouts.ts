@@ -179,7 +179,7 @@ export function readMatch(question: CoreQuestionRecord): CoreQuestionMatchLayout
             ...readSelect(find<HTMLSelectElement>(cell, 'select'), root),
             text: stem.innerHTML,
             isCorrect: readCorrectness(cell) ?? readCorrectness(find(cell, 'select')),
-            accessibilityLabel: cell.querySelector('label.accesshide')?.textContent ?? '',
+            accessibilityLabel: cell.querySelector('label')?.textContent ?? '',
         };
     });
     if (!rows.length) {

@@ -56,7 +56,7 @@ export class CoreQuestionHelperProvider {
             const field = html.toField(button);
             // An element "button" shows its content, and may add some for screen readers, who hear the question before it here.
             const shown = button.cloneNode(true) as Element;
-            shown.querySelectorAll('.accesshide, .sr-only, .visually-hidden').forEach((part) => part.remove());
+            shown.querySelectorAll(correctness.UNSEEN).forEach((part) => part.remove());
             const text = shown.textContent?.trim();
             (question.behaviourButtons ??= []).push({ ...field, text: text || field.value });
         }
@@ -236,7 +236,7 @@ export class CoreQuestionHelperProvider {
     /** Lets the feedback behind the icons of a question on screen be read. */
     treatCorrectnessIconsClicks(element: HTMLElement, context: CoreQuestionContext): void {
         for (const icon of element.querySelectorAll<HTMLElement>(
-            'i.icon.questioncorrectnessicon:not([tappable]):has(+ .feedbackspan.accesshide)',
+            `i.icon.questioncorrectnessicon:not([tappable]):has(+ .feedbackspan${correctness.UNSEEN})`,
         )) {
             const feedback = icon.nextElementSibling!.innerHTML;
             if (!feedback) {

@@ -20,29 +20,29 @@ export class CoreTagHelperProvider {
 
     /** What has no heading or no link is left out. */
     parseFeedContent(content: string): CoreTagFeedItem[] {
-        const entries = this.domUtils.convertToElement(content).querySelectorAll('ul.tag_feed > li.media');
+        const entries = this.domUtils.convertToElement(content).querySelectorAll('ul.tag_feed > li');
 
-        return [...entries].map((entry) => this.parseEntry(entry)).filter(({ heading, url }) => heading && url);
+        return [...entries].flatMap((entry) => this.parseEntry(entry) ?? []);
     }
 
-    private parseEntry(entry: Element): CoreTagFeedItem {
-        const item: CoreTagFeedItem = { heading: '', url: '', details: [] };
-        for (const part of entry.querySelectorAll('div.media-body > div')) {
-            if (part.classList.contains('media-heading')) {
-                item.heading = part.textContent.trim();
-                item.url = part.querySelector('a')?.getAttribute('href') ?? item.url;
-            } else {
-                item.details.push(...this.readLines(part));
-            }
+    /** The first link with words is the heading. Classes tell little: each release of the sites' pages has its own. */
+    private parseEntry(entry: Element): CoreTagFeedItem | undefined {
+        const link = [...entry.querySelectorAll('a')].find((one) => one.textContent.trim());
+        const url = link?.getAttribute('href');
+        const heading = link?.closest('div, li');
+        if (!url || !heading) {
+            return undefined;
         }
-
-        const image = entry.querySelector('div.itemimage img');
+        const others = [...(heading.parentElement?.children ?? [])].filter((part) => part !== heading && part.localName === 'div');
+        const image = entry.querySelector('img');
         const imageUrl = image?.getAttribute('src');
-        if (imageUrl) {
-            item[image!.classList.contains('userpicture') ? 'avatarUrl' : 'iconUrl'] = imageUrl;
-        }
 
-        return item;
+        return {
+            heading: heading.textContent.trim(),
+            url,
+            details: others.flatMap((part) => this.readLines(part)),
+            ...(imageUrl && { [image!.classList.contains('userpicture') ? 'avatarUrl' : 'iconUrl']: imageUrl }),
+        };
     }
 
     private readLines(element: Element): string[] {

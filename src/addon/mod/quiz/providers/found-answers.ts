@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { UNSEEN } from '@core/question/classes/correctness';
 import { removeQuestionPrefix } from '@core/question/classes/names';
 import { fillIn, getAnswerControls } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
@@ -80,7 +81,7 @@ export class AddonModQuizFoundAnswers {
             return '';
         }
         const asked = root.querySelector('.qtext') ?? root.querySelector('.formulation') ?? root;
-        asked.querySelectorAll('select, label, script, .accesshide, .ablock').forEach((part) => part.remove());
+        asked.querySelectorAll(`select, label, script, .ablock, ${UNSEEN}`).forEach((part) => part.remove());
         const items = given.map((words) => `<li>${this.texts.escapeHTML(words)}</li>`);
 
         return `<p>${this.texts.escapeHTML(getWords(asked))}</p><ul>${items.join('')}</ul>`;
