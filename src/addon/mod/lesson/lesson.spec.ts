@@ -19,7 +19,7 @@ import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
-import { AddonModLessonFeedback } from './classes/feedback';
+import { AddonModLessonFeedback, readFeedback } from './classes/feedback';
 import { readButtons, readContents, readQuestion } from './classes/page-html';
 import { AddonModLessonFeedbackComponent } from './components/feedback/feedback';
 import type { AddonModLessonIndexComponent } from './components/index/index';
@@ -572,6 +572,13 @@ describe('Lessons', () => {
         screen.isOnline.set(false);
         await screen['play']();
         expect(push).toHaveBeenCalledOnce();
+    });
+
+    it('show again what was answered, in a table or without', () => {
+        const draw = (answer: string) => `<div class="correctanswer">Your answer: <div class="studentanswer">${answer}</div></div>`;
+        for (const html of ['Blue', '<table><tr><td>Blue</td></tr></table>'].map(draw)) {
+            expect(readFeedback(html)).toEqual({ text: '', answers: [{ answer: 'Blue', response: '' }] });
+        }
     });
 
     it('say whether several choices are right, where no response does', async () => {

@@ -11,12 +11,14 @@ export interface AddonModLessonFeedback {
 /** Reads what a site says to an answer. It repeats the question too, which is left out: videos in it would be there twice. */
 export function readFeedback(html = ''): AddonModLessonFeedback {
     const element = CoreTextUtils.instance.convertToElement(html);
-    const cells = [...element.querySelectorAll('.studentanswer td')];
     element.querySelector('.generalbox.boxaligncenter')?.remove();
-    if (!element.querySelector('.studentanswer')) {
+    const given = element.querySelector('.studentanswer');
+    if (!given) {
         return { text: element.innerHTML.trim(), answers: [] };
     }
     const answers: AddonModLessonFeedback['answers'] = [];
+    // Not every site draws a table for it.
+    const cells = given.querySelector('table') ? given.querySelectorAll('td') : [given];
     for (const cell of cells) {
         const last = answers.at(-1);
         if (last && cell.classList.contains('response')) {

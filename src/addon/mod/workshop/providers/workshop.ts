@@ -28,8 +28,9 @@ import type {
     AddonModWorkshopSubmission,
 } from './records';
 
-const SUBMISSION = { id: 0, authorid: 0, title: '', timemodified: 0 } as const;
-const ASSESSMENT = { id: 0, submissionid: 0, reviewerid: 0, timemodified: 0 } as const;
+// Who has written or assessed a work may be kept from the user.
+const SUBMISSION = { id: 0, 'authorid?': 0, title: '', timemodified: 0 } as const;
+const ASSESSMENT = { id: 0, submissionid: 0, 'reviewerid?': 0, timemodified: 0 } as const;
 const ENTRY = { name: '' } as const;
 
 interface FormAnswer extends Pick<AddonModWorkshopForm, 'dimenssionscount' | 'dimensionsinfo'> {

@@ -111,7 +111,7 @@ export class AddonModWorkshopAssessmentComponent {
         };
     });
     protected readonly profile = injectProfile(
-        () => this.submission()?.authorid ?? this.assessment().reviewerid,
+        () => (this.submission() ? this.submission()!.authorid : this.assessment().reviewerid),
         () => this.courseId(),
     );
 }
