@@ -147,6 +147,23 @@ describe('An attempt that is made offline', () => {
         expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
     });
 
+    it('is over also where a newer site has another name for that', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const { getUserAttempts, processAttemptOnline } = AddonModQuizProvider.prototype;
+        const rename = (state: string) => (state === 'finished' ? 'submitted' : state);
+        vi.spyOn(quizzes(), 'processAttemptOnline').mockImplementation(async (...args) =>
+            rename(await processAttemptOnline.apply(quizzes(), args)),
+        );
+        vi.spyOn(quizzes(), 'getUserAttempts').mockImplementation(async (...args) =>
+            (await getUserAttempts.apply(quizzes(), args)).map((attempt) => ({ ...attempt, state: rename(attempt.state) })),
+        );
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, answersSent: true, warnings: [] });
+        expect(await getRefused(play)).toEqual([]);
+    });
+
     it('reaches the site with all pages of a quiz that knows no way back, also when they are answered online', async () => {
         const changeRules = async (settings: object) =>
             tests.site.control.changeModule((await tests.getModule(LIGHTS)).id, {

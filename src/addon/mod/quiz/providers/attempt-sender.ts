@@ -109,7 +109,7 @@ export class AddonModQuizAttemptSender {
         const before = { ...options, ...source.options };
         const attempt = await this.getAttempt(row, before);
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
-            if (attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (await this.isReviewed(row, siteId))) {
+            if (attempt && this.quizzes.isAttemptHandedIn(attempt.state) && (await this.isReviewed(row, siteId))) {
                 return attempt.state;
             }
             throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
@@ -185,7 +185,7 @@ export class AddonModQuizAttemptSender {
     private async isOnSite(row: Row, siteId: string): Promise<boolean> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const attempt = await this.getAttempt(row, options);
-        if (attempt?.state !== AddonModQuizProvider.ATTEMPT_FINISHED) {
+        if (!attempt || !this.quizzes.isAttemptHandedIn(attempt.state)) {
             // One that was abandoned does not count, whatever the site has of it.
             return false;
         }
@@ -273,7 +273,7 @@ export class AddonModQuizAttemptSender {
         const attempt = await this.getAttempt(row, options);
         const end =
             attempt && this.quizzes.getAttemptDueDate(quiz, { ...attempt, state: AddonModQuizProvider.ATTEMPT_IN_PROGRESS });
-        const isInTime = attempt?.state === AddonModQuizProvider.ATTEMPT_FINISHED && (!end || attempt.timefinish * 1000 < end);
+        const isInTime = this.quizzes.isAttemptHandedIn(attempt?.state) && (!end || attempt!.timefinish * 1000 < end);
 
         return isInTime || this.isOnSite(row, options.siteId);
     }

@@ -85,8 +85,14 @@ export abstract class AddonModQuizWords {
 
     // How an attempt stands.
 
+    /** Newer sites may know more states in which nothing can be answered, such as that of an attempt that waits for its marks. */
     isAttemptFinished(state: string): boolean {
-        return state === AddonModQuizWords.ATTEMPT_FINISHED || state === AddonModQuizWords.ATTEMPT_ABANDONED;
+        return state !== AddonModQuizWords.ATTEMPT_IN_PROGRESS && state !== AddonModQuizWords.ATTEMPT_OVERDUE;
+    }
+
+    /** Whether an attempt is over and counts. */
+    isAttemptHandedIn(state = ''): boolean {
+        return !!state && this.isAttemptFinished(state) && state !== AddonModQuizWords.ATTEMPT_ABANDONED;
     }
 
     getLastFinishedAttemptFromList<Attempt extends AddonModQuizAttemptWSData>(
