@@ -16,6 +16,7 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `ahead`: the site's clock is an hour ahead of the machine's, and others may read the dates of its answers
  * - `abroad`: people have another time zone in their profiles, by which the site counts the days of the calendar
  * - `narrow`: the site's database has no room for long characters, such as emoji
+ * - `newer`: the site draws its pages as newer releases do: buttons hold their words, icons come from a font, and other classes
  * - `old`: the site is of an older release
  */
 export const habits = [
@@ -28,6 +29,7 @@ export const habits = [
     'ahead',
     'abroad',
     'narrow',
+    'newer',
     'old',
 ] as const;
 
@@ -124,6 +126,21 @@ function makeUntidy(method: string, told: unknown): unknown {
     return treat(told);
 }
 
+/** What drawn pages hold for browsers, as newer releases write it. */
+const redraw = (html: string): string =>
+    html
+        .replace(/<input type="submit"([^>]*?) value="([^"]*)"([^>]*)>/g, '<button type="submit"$1 value="$2"$3>$2</button>')
+        .replace(
+            /<img class="icon [^>]*grade_correct" title="(\w+)"[^>]*>/g,
+            '<i class="icon fa fa-check text-success" title="$1"></i>',
+        )
+        .replace(
+            /<img class="icon [^>]*grade_incorrect" title="(\w+)"[^>]*>/g,
+            '<i class="icon fa fa-xmark text-danger" title="$1"></i>',
+        )
+        .replace(/(?<=class="(?:feedbackspan )?)accesshide(?=")/g, 'visually-hidden')
+        .replace(/(?<=class=")(?:media|media-body|media-heading|itemimage)(?=")/g, 'd-flex');
+
 const isEmpty = (value: unknown): boolean =>
     value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
 
@@ -168,6 +185,9 @@ export function withHabits(state: SiteState, method: string, told: unknown): unk
     const treat = (value: unknown, isWhole = false): unknown => {
         if (Array.isArray(value)) {
             return value.map((entry) => treat(entry));
+        }
+        if (typeof value === 'string' && state.habits.has('newer')) {
+            return redraw(value);
         }
         if (typeof value !== 'object' || value === null) {
             return value;
