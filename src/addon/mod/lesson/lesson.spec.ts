@@ -575,7 +575,8 @@ describe('Lessons', () => {
     });
 
     it('show again what was answered, in a table or without', () => {
-        const draw = (answer: string) => `<div class="correctanswer">Your answer: <div class="studentanswer">${answer}</div></div>`;
+        const draw = (answer: string) =>
+            `<div class="correctanswer">Your answer: <div class="studentanswer">${answer}</div></div>`;
         for (const html of ['Blue', '<table><tr><td>Blue</td></tr></table>'].map(draw)) {
             expect(readFeedback(html)).toEqual({ text: '', answers: [{ answer: 'Blue', response: '' }] });
         }

@@ -33,7 +33,9 @@ export class CoreTagHelperProvider {
         if (!url || !heading) {
             return undefined;
         }
-        const others = [...(heading.parentElement?.children ?? [])].filter((part) => part !== heading && part.localName === 'div');
+        const others = [...(heading.parentElement?.children ?? [])].filter(
+            (part) => part !== heading && part.localName === 'div',
+        );
         const image = entry.querySelector('img');
         const imageUrl = image?.getAttribute('src');
 
