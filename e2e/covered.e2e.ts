@@ -1,5 +1,5 @@
 // What stands below dialogs, other pages and other tabs is there again when they are gone.
-import type { Page } from '@playwright/test';
+import type { Frame, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { countAttempts, packageName, playedIn, press as pressIn, readAttempt } from './scorm-packages.ts';
@@ -227,25 +227,53 @@ test.describe('packages', () => {
         await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.total_time']).not.toBe(spent);
     });
 
-    test('an exercise goes on after a page that covered it', async ({ app, site }) => {
+    test('interactive content is as it was after a page that covered it, and silent below', async ({ app, site }) => {
+        const find = async (part: string): Promise<Frame> => {
+            const look = async () => {
+                const counts = await Promise.all(
+                    app.frames().map((frame) =>
+                        frame
+                            .locator(part)
+                            .count()
+                            .catch(() => 0),
+                    ),
+                );
+
+                return app.frames()[counts.findIndex(Boolean)];
+            };
+            await expect.poll(async () => !!(await look())).toBe(true);
+
+            return look();
+        };
+        const lookUp = async (name: string, check?: () => Promise<void>) => {
+            await launch(app, site.control.findAddress('A glossary'));
+            await app.getByRole('button', { name: 'Add an entry' }).waitFor();
+            await check?.();
+            await expect(async () => {
+                await leave(app, 2000);
+                await expect(app.locator('ion-title', { hasText: name })).toBeVisible({ timeout: 2000 });
+            }).toPass();
+        };
         await logInAs(app, site);
         await openActivity(app, site, 'An interactive exercise');
-        const question = () =>
-            Promise.all(
-                app.frames().map((frame) =>
-                    frame
-                        .getByLabel('The moon')
-                        .count()
-                        .catch(() => 0),
-                ),
-            ).then((found) => found.some(Boolean));
-        await expect.poll(question).toBe(true);
-        await followLink(app, site.control.findAddress('A glossary'), app.getByRole('button', { name: 'Add an entry' }));
-        await expect(async () => {
-            await app.getByRole('button', { name: 'Back' }).filter({ visible: true }).first().click({ timeout: 2000 });
-            await expect(app.locator('ion-title', { hasText: 'An interactive exercise' })).toBeVisible({ timeout: 2000 });
-        }).toPass();
-        await expect.poll(question).toBe(true);
+        const exercise = await find('text=The moon');
+        await exercise.getByLabel('The moon').check();
+        const frame = app.locator('core-h5p-iframe iframe').filter({ visible: true });
+        const size = await frame.boundingBox();
+        await lookUp('An interactive exercise');
+        await expect(exercise.getByLabel('The moon')).toBeChecked();
+        await expect.poll(() => frame.boundingBox()).toEqual(size);
+
+        await openActivity(app, site, 'The tide comes in');
+        const film = (await find('video')).locator('video');
+        await film.evaluate((video: HTMLVideoElement) => {
+            video.loop = true;
+
+            return video.play();
+        });
+        const isPaused = () => film.evaluate((video: HTMLVideoElement) => video.paused);
+        expect(await isPaused()).toBe(false);
+        await lookUp('The tide comes in', () => expect.poll(isPaused).toBe(true));
     });
 });
 

@@ -29,6 +29,8 @@ export interface PlayerStart {
 
 export type MessageToPlayer =
     | { type: 'close' }
+    /** Nobody sees the package any more, and it goes on when somebody does. */
+    | { type: 'hidden' }
     /** Changes up to this number are stored for good. */
     | { type: 'stored'; number: number };
 

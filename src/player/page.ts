@@ -80,6 +80,8 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
         port.addEventListener('message', ({ data }: MessageEvent<MessageToPlayer>) => {
             if (data.type === 'stored') {
                 keeper.confirm(data.number);
+            } else if (data.type === 'hidden') {
+                inPages(frame.contentWindow, pauseMedia);
             } else {
                 // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
                 // it first, since some packages set values and never say that they are to be kept.
@@ -140,15 +142,28 @@ function endWindow(opened: Window): void {
 }
 
 /** Has the pages in a window do what they do when they are left. */
-function leavePages(left: Window | null): void {
-    if (!left) {
+const leavePages = (left: Window | null): void =>
+    inPages(left, (page) => ['beforeunload', 'pagehide', 'unload'].forEach((name) => page.dispatchEvent(new Event(name))));
+
+/** Does something in all pages in a window, the innermost first. */
+function inPages(shown: Window | null, act: (page: Window) => void): void {
+    if (!shown) {
         return;
     }
-    Array.from({ length: left.length }, (_, index) => left[index]).forEach(leavePages);
+    Array.from({ length: shown.length }, (_, index) => shown[index]).forEach((inner) => inPages(inner, act));
     try {
-        ['beforeunload', 'pagehide', 'unload'].forEach((name) => left.dispatchEvent(new Event(name)));
+        act(shown);
     } catch {
         // It shows a page of somebody else.
+    }
+}
+
+/** A film that was taken out of its page may be looked at beside others. */
+function pauseMedia({ document }: Window): void {
+    for (const media of document.querySelectorAll<HTMLMediaElement>('audio, video')) {
+        if (media !== document.pictureInPictureElement) {
+            media.pause();
+        }
     }
 }
 

@@ -68,6 +68,8 @@ export class CorePlayedPackage {
     private timer?: ReturnType<typeof setTimeout>;
     // It may ask for thousands of files at once.
     private readonly flood = new FloodWatch(5000);
+    /** Films must not go on below another page. */
+    private readonly sight = new ResizeObserver(() => this.frame.getClientRects().length || this.tell({ type: 'hidden' }));
     /** Until when no tap can be a new one. */
     private tapsAreOld = 0;
     private isReady = false;
@@ -89,6 +91,7 @@ export class CorePlayedPackage {
             this.timer ??= setTimeout(() => !this.isReady && this.fail(`No player at ${origin}`), FIRST_WORD);
         });
         frame.src = `${origin}/`;
+        this.sight.observe(frame);
         // Few wait for it; why it failed is told in another way.
         this.ended.promise.catch(() => undefined);
     }
@@ -116,6 +119,7 @@ export class CorePlayedPackage {
     /** To be called when its frame goes. Changes that were made are still stored. */
     dispose(): void {
         clearTimeout(this.timer);
+        this.sight.disconnect();
         window.removeEventListener('message', this.greet);
         this.isOver = true;
         removeCookies();

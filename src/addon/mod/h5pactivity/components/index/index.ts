@@ -1,12 +1,10 @@
 import {
-    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
     DestroyRef,
     effect,
     inject,
-    Injector,
     signal,
     untracked,
     viewChild,
@@ -81,10 +79,6 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     private readonly frame = viewChild(CoreH5PIframeComponent);
     private fileObserver?: CoreEventObserver;
     private observedFile?: string;
-    private isOpeningPage = false;
-    private readonly injector = inject(Injector);
-    /** What ended when another page covered this one. */
-    private ended?: { fileUrl?: string };
 
     constructor() {
         super();
@@ -102,9 +96,9 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         return !!this.played();
     }
 
-    /** What is played would have to begin anew. */
-    async ionViewCanLeave(): Promise<boolean> {
-        if (!this.played() || this.isOpeningPage) {
+    /** What is played goes on below another page. If it went, it would have to begin anew. */
+    async ionViewCanLeave(isCovered = false): Promise<boolean> {
+        if (!this.played() || isCovered) {
             return true;
         }
         // Whoever has gone on to another tab would take the question for one about what they see there.
@@ -116,19 +110,8 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
             }
         }
         await this.frame()?.close();
-        this.ended = this.played();
 
         return true;
-    }
-
-    override ionViewDidEnter(): void {
-        super.ionViewDidEnter();
-        const { ended } = this;
-        if (ended) {
-            this.ended = undefined;
-            this.played.set(undefined);
-            afterNextRender(() => this.played.set(ended), { injector: this.injector });
-        }
     }
 
     protected async loadActivity(activity: AddonModH5PActivityData): Promise<void> {
@@ -169,22 +152,8 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     }
 
     protected async viewMyAttempts(): Promise<void> {
-        this.isOpeningPage = true;
-        try {
-            const h5pActivityId = this.activity()!.id;
-            await this.navCtrl?.push('AddonModH5PActivityUserAttemptsPage', { courseId: this.courseId(), h5pActivityId });
-        } finally {
-            this.isOpeningPage = false;
-        }
-    }
-
-    override async gotoBlog(event?: Event): Promise<void> {
-        this.isOpeningPage = true;
-        try {
-            await super.gotoBlog(event);
-        } finally {
-            this.isOpeningPage = false;
-        }
+        const h5pActivityId = this.activity()!.id;
+        await this.navCtrl?.push('AddonModH5PActivityUserAttemptsPage', { courseId: this.courseId(), h5pActivityId });
     }
 
     /** Without a copy for the app the content plays in the site's own player. */
