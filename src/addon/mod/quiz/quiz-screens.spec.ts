@@ -12,6 +12,7 @@ import { DatabaseError } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
@@ -262,6 +263,48 @@ describe('The screens of quizzes', () => {
         expect(read(quiz)).toContain('The time for this attempt is 1 hour.');
         // A teacher tries what has closed.
         expect(read({ ...quiz, timeclose: quiz.timeclose! - 7200 })).toContain('The time for this attempt is 2 hours.');
+    });
+
+    it('end an attempt that is made offline when its time is up, also if nothing was answered and the time was not known', async () => {
+        const stack = TestBed.inject(TestStack);
+        const name = 'Ten minutes of knots';
+        const change = (settings: Record<string, unknown>) =>
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
+        const { course, instance } = await tests.getModule(name);
+        await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: instance });
+        change({ allowofflineattempts: true });
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        stack.controller.setShown([{ name: 'Quiz', params: {} }, TestBed.inject(NAV_PAGE)]);
+        vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValue({ confirmdatasaved: 1 } as never);
+        // When it was opened, the site could not be asked.
+        tests.site.control.fail('error500', 'mod_quiz_process_attempt', 1);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => (fixture.nativeElement as HTMLElement).querySelector('input'));
+        await vi.waitUntil(() => tests.site.control.calls().includes('mod_quiz_process_attempt'));
+        change({ allowofflineattempts: true, timeclose: Math.floor(Date.now() / 1000) - 1 });
+        await fixture.componentInstance['endByTime']();
+        await vi.waitUntil(() => stack.names.length === 1);
+    });
+
+    it('leave the countdown, and so the questions below it, in their place when the site tells its time', async () => {
+        const { course, instance } = await tests.getModule('Ten minutes of knots');
+        await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: instance });
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const process = quizzes.processAttemptOnline.bind(quizzes);
+        const seen = Promise.withResolvers<void>();
+        vi.spyOn(quizzes, 'processAttemptOnline').mockImplementation((...args) => seen.promise.then(() => process(...args)));
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        const getTimer = () => (fixture.nativeElement as HTMLElement).querySelector('core-timer');
+        const timer = await vi.waitUntil(getTimer);
+        seen.resolve();
+        await vi.waitUntil(() => TestBed.inject(CoreSiteClockProvider).isKnown());
+        await fixture.whenStable();
+        expect(getTimer()).toBe(timer);
     });
 
     it('close an attempt that was handed in although the answer to that got lost', async () => {

@@ -7,7 +7,7 @@ import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizPlay } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 
-/** Milliseconds between two looks at whether the end is near enough to be shown. */
+/** Milliseconds between two looks at how near the end is. */
 const INTERVAL = 1000;
 
 /** The time that is left for an attempt, from when the rules of its quiz want that seen. */
@@ -38,13 +38,13 @@ export class AddonModQuizCountdownComponent implements OnInit, OnDestroy {
     readonly finished = output<void>();
 
     /** The end by the clock of the device, which the countdown goes by. */
-    protected readonly end = computed(() =>
-        this.isNear() ? this.endTime() - Math.round((this.clock.now(this.play().siteId) - Date.now()) / 1000) : 0,
-    );
+    protected readonly end = computed(() => (this.isNear() ? this.endTime() - this.lead() : 0));
 
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly isNear = signal(false);
+    /** By how many seconds the site's clock is ahead. It may tell its time at any moment, and nothing on screen should move by that. */
+    private readonly lead = signal(0);
     private interval?: ReturnType<typeof setInterval>;
 
     ngOnInit(): void {
@@ -58,9 +58,9 @@ export class AddonModQuizCountdownComponent implements OnInit, OnDestroy {
 
     private look(): void {
         const { attempt, siteId } = this.play();
-        if (this.quizzes.shouldShowTimeLeft(this.rules(), attempt, this.endTime(), siteId)) {
-            clearInterval(this.interval);
-            this.isNear.set(true);
+        this.lead.set(Math.round((this.clock.now(siteId) - Date.now()) / 1000));
+        if (!this.isNear()) {
+            this.isNear.set(this.quizzes.shouldShowTimeLeft(this.rules(), attempt, this.endTime(), siteId));
         }
     }
 }

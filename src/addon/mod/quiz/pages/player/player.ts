@@ -308,7 +308,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         // The page itself may have changed there. An attempt that is made offline must not go on with half of that.
         const attempts = await this.quizzes.getUserAttempts(quiz.id, options);
         this.clock.noteChange(attempt.id, attempts.find(({ id }) => id === attempt.id)?.timemodified, this.siteId);
-        this.restartCountdown();
     }
 
     /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
@@ -564,6 +563,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         await this.handOver();
         await this.sendStored();
+        // Without anything new it was not asked.
+        await this.utils.ignoreErrors(this.learnTime());
 
         return (await this.takeUpAgain()) ? this.play()!.attempt.state : AddonModQuizProvider.ATTEMPT_FINISHED;
     }
