@@ -3,11 +3,9 @@ import type { Page } from '@playwright/test';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { EXAM, EXAM_TIME, getAttempt, letTimeEnd } from './exams.ts';
 import { expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
 
-const EXAM = 'The skipper’s exam';
-/** The site takes what was on its way for a minute, and closes what it is asked anything about. */
-const LIMIT = 3600;
 const MINUTE = 70;
 
 const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
@@ -34,18 +32,6 @@ async function open(app: Page, site: RunningDemoSite, button: string): Promise<v
     }
     await expect(player(app).getByRole('timer')).toBeVisible();
     await expect(player(app).getByLabel('Cork')).toBeVisible();
-}
-
-async function getAttempt(site: RunningDemoSite): Promise<{ id: number; state: string; timestart: number }> {
-    const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
-        quizzes: { id: number; name: string }[];
-    };
-    const quizid = quizzes.find(({ name }) => name === EXAM)!.id;
-    const { attempts } = (await site.control.act('student', 'mod_quiz_get_user_attempts', { quizid, status: 'all' })) as {
-        attempts: { id: number; state: string; timestart: number }[];
-    };
-
-    return attempts[0];
 }
 
 /** Which answers the site has once the attempt is over. */
@@ -138,7 +124,7 @@ for (const isOffline of [false, true]) {
             page,
             site,
         }) => {
-            const settings = { questions, timelimit: LIMIT, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
+            const settings = { questions, timelimit: EXAM_TIME, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
             site.control.changeModule(site.control.findModule(EXAM), { settings });
             await page.clock.install();
             await page.goto('/');
@@ -154,12 +140,7 @@ for (const isOffline of [false, true]) {
             await write(page, POLE, 'Clove hitch');
 
             await hearNothing(site);
-            // On the site, too, the time is up, but not for so long that it takes nothing more.
-            const { timestart } = await getAttempt(site);
-            const lead = await page.evaluate((now) => Date.now() - now, Date.now());
-            const left = Math.ceil(timestart + LIMIT + 2 - (Date.now() + lead) / 1000);
-            site.control.setClock(Math.round(lead / 1000) + left);
-            await page.clock.fastForward(left * 1000);
+            await letTimeEnd(page, site);
             await expect(player(page)).toHaveCount(0);
             await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);
         });

@@ -1,9 +1,9 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, Page, Route } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { EXAM, letTimeEnd } from './exams.ts';
 import { dialog, expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
 
-const EXAM = 'The skipper’s exam';
 const ROPES = 1;
 const DRAWING = 2;
 
@@ -85,7 +85,7 @@ test('a device that was left behind takes nothing back that was answered on anot
     await expect(player(phone).getByRole('button', { name: 'Hand in' })).toBeVisible();
 
     // The time runs out on the computer, where nobody has touched this page.
-    await page.clock.fastForward('01:00:05');
+    await letTimeEnd(page, site);
     await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
     const record = await getRecord(site);
     expect(record.slice(0, 2).map(({ state }) => state)).toEqual(['gradedright', 'gradedright']);
@@ -117,7 +117,7 @@ test('an older answer that could not be saved in time gives way to a newer one o
     await page.context().setOffline(false);
     await page.clock.runFor(70_000);
     await expect(dialog(page)).toContainText('answered on another device');
-    await page.clock.fastForward('01:00:05');
+    await letTimeEnd(page, site);
     await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
     expect((await getRecord(site)).slice(0, 2).map(({ state }) => state)).toEqual(['gradedright', 'gradedright']);
     await phone.context().close();
@@ -244,12 +244,49 @@ test('six photos go up while the essay is written, and hold no answer back at th
     site.control.fail('silence', '/webservice/upload.php');
     await addPhoto(page, 'too-late.jpg');
     await player(page).getByRole('textbox').fill('North, for the wind.');
-    await page.clock.fastForward('01:00:05');
+    await letTimeEnd(page, site);
     // The quiz says that it is missing, and keeps it.
     await expect(page.locator('page-core-course-module-index core-refused-work')).toContainText('too-late.jpg');
     const { files, html } = (await getRecord(site))[DRAWING];
     expect(html).toContain('North, for the wind.');
     expect(files.sort()).toEqual(names);
+});
+
+test('what is written while a photo is handed in counts, also when the site answers only after the end', async ({
+    page,
+    site,
+}) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await open(page, site, 'Start the quiz');
+    await next(page).click();
+    await expect(player(page).getByText('Draw your course')).toBeVisible();
+
+    const [taken, over] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    const isHandIn = (route: Route) => /mod_quiz_process_attempt/.test(route.request().url() + route.request().postData());
+    let count = 0;
+    await page.route(/server\.php/, async (route) => {
+        if (!isHandIn(route) || count++) {
+            await route.continue();
+
+            return;
+        }
+        const response = await route.fetch();
+        taken.resolve();
+        await over.promise;
+        await route.fulfill({ response });
+    });
+    await addPhoto(page, 'chart.jpg');
+    await taken.promise;
+    await player(page).getByRole('textbox').fill('North, for the wind.');
+    await letTimeEnd(page, site);
+    await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+    const { files, html } = (await getRecord(site))[DRAWING];
+    expect(html).toContain('North, for the wind.');
+    expect(files).toEqual(['chart.jpg']);
+    over.resolve();
 });
 
 test('a photo is in the essay as soon as it is up, also if the phone was locked right after it was taken', async ({

@@ -301,8 +301,9 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         const getTimer = () => (fixture.nativeElement as HTMLElement).querySelector('core-timer');
         const timer = await vi.waitUntil(getTimer);
+        const learn = vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'noteChange');
         seen.resolve();
-        await vi.waitUntil(() => TestBed.inject(CoreSiteClockProvider).isKnown());
+        await vi.waitUntil(() => learn.mock.calls.length);
         await fixture.whenStable();
         expect(getTimer()).toBe(timer);
     });

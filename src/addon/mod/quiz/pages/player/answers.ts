@@ -54,6 +54,8 @@ interface Way {
     waitsForFiles?: boolean;
     /** Whether there is no time to ask the site anything first. */
     isUrgent?: boolean;
+    /** The questions that have moved on by one on the site since their checks came. */
+    moved?: ReadonlySet<number>;
     /** A question that goes in any case. */
     slot?: number;
     /** Whether no other question goes. */
@@ -100,8 +102,8 @@ export class AddonModQuizAnswers {
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
     /** How many seconds the site takes to save answers. */
     private saveTime = LAST_DELAY;
-    /** Whether the page may have been handed in since its questions came: the site takes no more of them until they have caught up. */
-    private isBehind = false;
+    /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
+    private readonly behind = new Set<number>();
     private catchingUp?: Promise<void>;
 
     constructor(private readonly shown: AddonModQuizShown) {}
@@ -192,7 +194,7 @@ export class AddonModQuizAnswers {
     async leavePage(): Promise<void> {
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
-        this.isBehind = false;
+        this.behind.clear();
         if (this.shown.questions().length) {
             await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
         }
@@ -203,9 +205,20 @@ export class AddonModQuizAnswers {
         return this.autoSave.handOver(() => this.handInPressed(button));
     }
 
-    /** Gives the site the answers, on which the user goes on working. Gives the state that the attempt has then. */
-    async handInOnTheWay(): Promise<string> {
-        const state = await this.handInOnline({}, { isAutomatic: true, waitsForFiles: false });
+    /**
+     * Gives the site the answers, on which the user goes on working. Gives the state that the attempt has then.
+     *
+     * @param isUrgent Whether the time may be up.
+     */
+    async handInOnTheWay(isUrgent = false): Promise<string> {
+        const way = { isAutomatic: true, waitsForFiles: false };
+        const state = await this.handInOnline({}, { ...way, isUrgent }).catch((error) => {
+            if (!isUrgent || !isOutOfSequence(error)) {
+                throw error;
+            }
+
+            return this.handInOnline({}, way);
+        });
         if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
             await this.followSite().catch(() => void this.catchUp());
         }
@@ -274,17 +287,19 @@ export class AddonModQuizAnswers {
         if (!offline && !way.isUrgent && changes.getChanged().some((slot) => changes.hasOnlyNewFiles(slot))) {
             await this.followSite(way);
         }
+        const moved = new Set(this.behind);
         try {
             return await this.sendChanged(send, way);
         } catch (error) {
-            if (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp)) {
+            if (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp && !moved.size)) {
                 throw error;
             }
             await (way.isUrgent ? this.catchingUp : this.followSite(way))?.catch(() => {
                 throw error;
             });
 
-            return this.sendChanged(send, way);
+            // After the end the site must not be asked for its checks. What left last has moved them.
+            return this.sendChanged(send, way.isUrgent && this.behind.size ? { ...way, moved } : way);
         }
     }
 
@@ -298,6 +313,11 @@ export class AddonModQuizAnswers {
         slots.forEach((slot) => this.changes.takeOver(slot, answers));
         const taken = this.changes.take(slots);
         await this.prepare(answers, slots, way);
+        for (const name of Object.keys(answers)) {
+            if (name.endsWith(':sequencecheck') && way.moved?.has(getQuestionSlotFromName(name))) {
+                answers[name] = String(Number(answers[name]) + 1);
+            }
+        }
         const bySlot = this.offline.classifyAnswersInQuestions(answers);
         const leaving = taken.filter(({ slot }) => slot === way.slot || !this.isAsBefore(slot, bySlot.get(slot)));
         const left = taken.filter((question) => !leaving.includes(question)).map(({ slot }) => slot);
@@ -308,7 +328,7 @@ export class AddonModQuizAnswers {
         // What is checked on the way in an attempt that is made offline stays in the device's store until that is done.
         const noted = offline === this.shown.play()!.offline ? leaving : [];
         const sent = this.changes.noteLeaving(noted, (slot) => toSiteValues(bySlot.get(slot)?.answers ?? {}));
-        this.isBehind ||= !isOnlySaved && !offline && slots.length > 0;
+        slots.filter(() => !isOnlySaved && !offline).forEach((slot) => this.behind.add(slot));
         try {
             const result = await send(answers);
             this.changes.noteArrived(sent, isOnlySaved);
@@ -410,7 +430,7 @@ export class AddonModQuizAnswers {
 
     private async followUntilThere(): Promise<void> {
         // A site that is asked anything after the end closes the attempt.
-        while (this.isBehind && !this.shown.play()!.offline && this.getTimeLeft() > this.saveTime) {
+        while (this.behind.size && !this.shown.play()!.offline && this.getTimeLeft() > this.saveTime) {
             try {
                 // With the new checks the site would take an older answer for the newest.
                 await this.followSite({ isAutomatic: true });
@@ -461,7 +481,7 @@ export class AddonModQuizAnswers {
         }
         questions.forEach((question) => this.noteOtherHalf(question));
         this.shown.list()?.updateSequenceCheck(checks);
-        this.isBehind = false;
+        this.behind.clear();
         // The new checks reach the form with the next drawing. A hidden page draws too, but gets no frames.
         await new Promise<void>((resolve) => afterNextRender({ read: () => resolve() }, { injector: this.injector }));
     }

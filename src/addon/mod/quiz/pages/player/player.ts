@@ -62,7 +62,7 @@ import type {
     AddonModQuizQuizWSData,
 } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
-import { AddonModQuizAnswers } from './answers';
+import { AddonModQuizAnswers, AddonModQuizUnsentAnswer } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
 import { AddonModQuizOverview } from './overview';
 
@@ -481,6 +481,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** The countdown has come to its end. */
     protected async endByTime(): Promise<void> {
+        const unsent = this.getUnsent();
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
@@ -492,7 +493,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.workCount++;
         this.isBusy.set(true);
         try {
-            await this.endUntilOver();
+            await this.endUntilOver(unsent);
         } finally {
             this.workCount--;
             this.isBusy.set(this.workCount > 0 || this.isOver);
@@ -500,15 +501,19 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** Hands in until the site is known to have ended the attempt. Each second counts: nothing is waited for but a connection. */
-    private async endUntilOver(): Promise<void> {
+    private async endUntilOver(unsent: AddonModQuizUnsentAnswer[]): Promise<void> {
         let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
             const connected = firstValueFrom(this.network.onConnect());
             const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
             try {
-                // The site may have ended it as it took the last answers.
-                const isEnded = this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED;
-                await (isEnded ? this.close() : this.end({ finish: true, timeUp: true }));
+                if (this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED) {
+                    // The site has ended it when it was asked, and may have taken the last answers or not.
+                    await this.utils.ignoreErrors(this.late.keep(this.play()!, unsent));
+                    await this.close();
+                } else {
+                    await this.end({ finish: true, timeUp: true });
+                }
             } catch (error) {
                 // The app goes on trying, and says so. A refusal needs its reason.
                 this.autoSave.hasFailed.set(true);
@@ -553,7 +558,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** The user may be in the middle of an answer. */
     private askQuietly(): Promise<string> {
-        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay()));
+        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay(true)));
     }
 
     /** The same for an attempt that is made offline, and which the site gets as a whole. */
@@ -584,7 +589,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Completes when the attempt is over. Of the last answers that the site has not got, the user is told. */
     private async handInForGood(how: AddonModQuizHandIn): Promise<void> {
         const play = this.play()!;
-        const unsent = play.offline || this.summary() ? [] : this.answers.getUnsent();
+        const unsent = this.getUnsent();
         const end = this.knownEnd * 1000;
         const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
         const hasFiles = this.answers.hasAllFiles();
@@ -605,6 +610,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const keeping = this.utils.ignoreErrors(this.late.keep(play, unsent, isLikely));
         // Where something may be lost, the files are needed that go with the page.
         await (isLikely || keeping);
+    }
+
+    /** What the site may not have of the page. An attempt that is made offline has that on the device. */
+    private getUnsent(): AddonModQuizUnsentAnswer[] {
+        return this.play()!.offline || this.summary() ? [] : this.answers.getUnsent();
     }
 
     private async isOverOnSite(): Promise<boolean> {

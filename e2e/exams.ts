@@ -1,0 +1,38 @@
+// What the flows about exams share.
+import { expect, type Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+
+export const EXAM = 'The skipper’s exam';
+/** Seconds. */
+export const EXAM_TIME = 3600;
+
+export async function getAttempt(site: RunningDemoSite): Promise<{ id: number; state: string; timestart: number }> {
+    const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
+        quizzes: { id: number; name: string }[];
+    };
+    const quizid = quizzes.find(({ name }) => name === EXAM)!.id;
+    const { attempts } = (await site.control.act('student', 'mod_quiz_get_user_attempts', { quizid, status: 'all' })) as {
+        attempts: { id: number; state: string; timestart: number }[];
+    };
+
+    return attempts[0];
+}
+
+/**
+ * Moves the clocks of app and site to just after the end of an attempt. The site takes what was on its way for a minute, and closes what
+ * it is asked anything about.
+ */
+export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void> {
+    // What left long before the end is there by then.
+    const isOnItsWay = () =>
+        site.control
+            .requests()
+            .some(({ functions, status }) => !status && functions.some((name) => /^mod_quiz_(process|save)_/.test(name)));
+    await expect.poll(isOnItsWay).toBe(false);
+    const { timestart } = await getAttempt(site);
+    const lead = await app.evaluate((now) => Date.now() - now, Date.now());
+    const left = Math.ceil(timestart + EXAM_TIME + 2 - (Date.now() + lead) / 1000);
+    site.control.setClock(Math.round(lead / 1000) + left);
+    await app.clock.fastForward(left * 1000);
+}
