@@ -360,6 +360,8 @@ describe('Login pages', () => {
             isMinor(): boolean;
             allRequiredSupported(): boolean;
             ageDigitalConsentVerification(): boolean | undefined;
+            loadError(): string;
+            fetchData(): Promise<void>;
             signupForm: { patchValue(values: object): void; controls: object };
             ageVerificationForm: { setValue(values: object): void };
         }
@@ -440,6 +442,15 @@ describe('Login pages', () => {
             expect(JSON.parse(launch)).toMatchObject({ pageParams: { url: urlToOpen } });
             expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('This username already exists');
             expect(stack.top?.name).toBe('CoreLoginEmailSignupPage');
+        });
+
+        it('is offered anew where the site could not be reached', async () => {
+            school.control.fail('error500', 'auth_email_get_signup_settings', 1);
+            const page = await open();
+            expect(page.loadError()).not.toBe('');
+            await page.fetchData();
+            expect(page.loadError()).toBe('');
+            expect(Object.keys(page.signupForm.controls)).toContain('firstname');
         });
 
         it('leads to a browser when the site wants to know what the app cannot ask', async () => {

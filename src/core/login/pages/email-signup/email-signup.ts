@@ -12,6 +12,7 @@ import { CoreScreen } from '@navigation/screen';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
@@ -68,6 +69,7 @@ const METHOD = 'email';
         CoreFormatTextDirective,
         CoreInputErrorsComponent,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMarkRequiredComponent,
         CoreRecaptchaComponent,
@@ -88,6 +90,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
     readonly urlToOpen = input<string>();
 
     protected readonly settingsLoaded = signal(false);
+    /** Why there is no form; empty once there is one. */
+    protected readonly loadError = signal('');
     protected readonly siteConfig = signal<CoreSitePublicConfig | undefined>(undefined);
     protected readonly siteName = signal<string | undefined>(undefined);
     protected readonly signupUrl = signal('');
@@ -223,7 +227,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
         this.utils.openInBrowser(this.signupUrl());
     }
 
-    private async fetchData(): Promise<void> {
+    protected async fetchData(): Promise<void> {
         try {
             const config = await this.screen.ask(() => this.sites.getSitePublicConfig(this.siteUrl()));
             this.signupUrl.set(this.textUtils.concatenatePaths(config.httpswwwroot, 'login/signup.php'));
@@ -241,9 +245,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
                 this.ageDigitalConsentVerification.set(!!answer?.status);
             }
             await this.getSignupSettings();
+            this.loadError.set('');
         } catch (error) {
             if (this.allRequiredSupported()) {
-                this.screen.showError(error, 'core.errorloadingcontent');
+                const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
+                this.loadError.set(own || this.translate.instant('core.errorloadingcontent'));
             }
         }
     }
