@@ -258,6 +258,10 @@ export class AddonNotificationsProvider {
                 ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
+        // Newer sites may know no such states any more. What they have in their place can be changed there.
+        for (const kind of preferences.components.flatMap(({ notifications }) => notifications)) {
+            kind.processors = kind.processors.filter(({ loggedin, loggedoff }) => loggedin && loggedoff);
+        }
 
         return preferences;
     }

@@ -89,9 +89,9 @@ export class AddonMessagesSettingsPage {
     protected readonly notifications = computed(() =>
         (this.preferences()?.components ?? [])
             .flatMap(({ notifications }) => notifications)
-            .filter(
-                ({ preferencekey }) => this.states[0] || preferencekey === AddonMessagesProvider.NOTIFICATION_PREFERENCES_KEY,
-            ),
+            .filter(({ preferencekey }) => this.states[0] || preferencekey === AddonMessagesProvider.NOTIFICATION_PREFERENCES_KEY)
+            // Newer sites may know no such states any more. What they have in their place can be changed there.
+            .filter(({ processors }) => processors.every(({ loggedin, loggedoff }) => loggedin && loggedoff)),
     );
 
     constructor() {

@@ -12,10 +12,26 @@ import { AddonNotificationsSettingsPage } from './settings';
 describe('Switches for notifications', () => {
     const tests = useActivities(AddonNotificationsModule, AddonMessagesModule, TestStackModule);
 
-    it.each([
+    const pages = [
         ['of all kinds', 'core_message_get_user_notification_preferences', AddonNotificationsSettingsPage],
         ['of messages', 'core_message_get_user_message_preferences', AddonMessagesSettingsPage],
-    ])('%s leave the ways that were changed elsewhere as they are', async (_what, method, type) => {
+    ] as const;
+
+    it.each(pages)('%s leave the others in their place where a site no longer has them', async (_what, method, type) => {
+        const states = ['loggedin', 'loggedoff'].map((state) => `preferences.components.notifications.processors.${state}`);
+        tests.site.control.leaveOut(method, ...states);
+        const fixture = TestBed.createComponent<AddonNotificationsSettingsPage | AddonMessagesSettingsPage>(type);
+        fixture.autoDetectChanges();
+        const { nativeElement } = fixture as { nativeElement: HTMLElement };
+        await vi.waitUntil(() => (fixture.componentInstance as AddonNotificationsSettingsPage)['preferencesLoaded']());
+        await fixture.whenStable();
+        expect(nativeElement.querySelectorAll('ion-toggle, input')).not.toHaveLength(0);
+        expect(nativeElement.querySelector('core-load-error, fieldset ion-toggle')).toBeNull();
+        fixture.destroy();
+        tests.site.control.leaveOut(method);
+    });
+
+    it.each(pages)('%s leave the ways that were changed elsewhere as they are', async (_what, method, type) => {
         const { control } = tests.site;
         const read = async () => {
             const { preferences } = (await control.act('student', method)) as { preferences: AddonNotificationsPreferences };
