@@ -78,7 +78,8 @@ describe('Forums', () => {
         const { control } = tests.site;
         const forum = await getForum();
         const hand = async (content: string) => {
-            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/shell.txt', content);
+            // The site leaves a sign out of its name.
+            const file = await TestBed.inject(CoreFileProvider).writeFile("tmp/Anna's shell.txt", content);
 
             return TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
                 forum,

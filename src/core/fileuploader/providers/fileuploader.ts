@@ -212,15 +212,20 @@ export class CoreFileUploaderProvider {
         );
     }
 
-    /** The same of the files that a form held when it was stored, also if others have taken their place in the folder. */
+    /**
+     * The same of the files that a form held when it was stored, also if others have taken their place in the folder. They are called as the
+     * site calls them.
+     */
     async describeStoredFiles(
         filesObject: CoreFileUploaderOfflineFiles | undefined,
         folderPath: string,
     ): Promise<CoreFileDescription[]> {
         // Older versions of the app did not note them.
-        return filesObject?.stored
+        const files = filesObject?.stored
             ? [...(await this.describeFiles(filesObject.online)), ...filesObject.stored]
-            : this.describeFiles(await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath));
+            : await this.describeFiles(await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath));
+
+        return files.map((file) => ({ ...file, filename: toSiteName(file.filename) }));
     }
 
     /**
