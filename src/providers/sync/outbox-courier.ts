@@ -22,8 +22,8 @@ export interface OutboxDelivery<Row, Answer> {
     taken: Row[];
     /** Whether an earlier version turned out to be on the site, in place of which a newer one waits. */
     hasSettled: boolean;
-    /** With what the user is to be told, if anything. */
-    refused: { row: Row; error: unknown; warning?: string }[];
+    /** With whether the site has an earlier version, and what the user is to be told, if anything. */
+    refused: { row: Row; error: unknown; wasTaken: boolean; warning?: string }[];
     /** Why rows wait for another try. */
     failures: unknown[];
     /** Whether a row was changed while it was being sent, and waits again. */
@@ -380,9 +380,9 @@ export class OutboxCourier<Row extends object, Answer> {
             refusals.set(first, error);
         }
 
-        for (const row of waiting) {
+        for (const [index, row] of waiting.entries()) {
             if (refusals.has(row)) {
-                await this.drop(row, refusals.get(row), describe, delivery);
+                await this.drop(notes[index], refusals.get(row), describe, delivery);
             } else {
                 delivery.taken.push(row);
                 delivery.remains = !(await this.removeTaken(row, delivery.answer)) || delivery.remains;
@@ -468,7 +468,7 @@ export class OutboxCourier<Row extends object, Answer> {
     }
 
     private async drop(
-        row: Row,
+        { content: row, wasTaken }: OutboxNote<Row>,
         error: unknown,
         describe: DescribeRow<Row>,
         delivery: OutboxDelivery<Row, Answer>,
@@ -488,7 +488,7 @@ export class OutboxCourier<Row extends object, Answer> {
         };
 
         if (await this.rows.remove(row, { notice })) {
-            delivery.refused.push({ row, error, warning: notice?.warning });
+            delivery.refused.push({ row, error, wasTaken, warning: notice?.warning });
             // While the user waits, the form still shows the files of the row, to be changed and sent again. They go with the leftovers.
             if (notice) {
                 if (description.folder) {

@@ -81,11 +81,10 @@ export class OutboxRows<Row extends object> {
         await this.db.executeBatch([this.db.getSqlInsertQuery(this.table.name, this.table.toRecord(row)), ...draftRemoval]);
     }
 
-    /** Has a row wait again whose correction was refused, unless the site has it, or something newer waits in its place. */
+    /** Has a row wait again whose correction was refused, unless something newer waits in its place. */
     async restore(row: Row, correction: Row): Promise<void> {
-        const note = await this.getNote(row);
         const write = (version: Row) => JSON.stringify(Object.entries(this.table.toRecord(version)).sort());
-        if (write(row) !== write(correction) && !note?.wasTaken && !(await this.getCurrent(row))) {
+        if (write(row) !== write(correction) && !(await this.getCurrent(row))) {
             await this.put(row);
         }
     }

@@ -761,6 +761,18 @@ describe('CoreOutbox', () => {
             },
         );
 
+        it('does not go again because its correction is refused when nobody waits any more', async () => {
+            const answer = Promise.withResolvers<void>();
+            start({ ...changes, amend: () => answer.promise.then(() => Promise.reject(refusal)) });
+            await sync.outbox.submit(row('A'));
+            isSilent = true;
+            expect(await sync.outbox.submit(row('B'))).toEqual({ sent: false });
+            answer.resolve();
+            await vi.waitUntil(() => !sync.outbox['submissions'].size);
+            expect((await getRefused()).map(({ text }) => text)).toEqual(['B']);
+            expect([posts(), await getWaiting()]).toEqual([['A'], []]);
+        });
+
         it('is not said twice by a second tap where nothing may be stored', async () => {
             isOfflineDisabled = true;
             // It has arrived, so nobody needs to tap again.

@@ -628,7 +628,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const rows = await this.openRows(siteId);
         const refusal = refused.find((other) => rows.isSameRow(other.row, row));
         if (refusal) {
-            if (submission.earlier) {
+            if (submission.earlier && !refusal.wasTaken) {
                 await rows.restore(submission.earlier, row);
             }
             throw refusal.error;
