@@ -186,8 +186,12 @@ test(
         await expect(page).toHaveTitle('Three');
         expect(await builds(page)).toEqual(['Three', 'Three']);
 
-        // So it is when the browser starts the app by itself, without its worker.
+        // So it is when the browser starts the app by itself, without its worker. What the builds before have left is gone by then.
         await appIsKept(page);
+        const countBuilds = async () =>
+            (await (await caches.open('app')).keys()).filter(({ url }) => url.includes('?whole=')).length;
+        await expect.poll(() => page.evaluate(countBuilds)).toBe(1);
+        await expect.poll(() => page.evaluate(async () => (await caches.keys()).length)).toBe(2);
         publish('Four');
         await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
         await expect.poll(() => page.evaluate(isWaiting)).toBe(true);

@@ -112,18 +112,24 @@ export class AppFiles {
         return (await this.whole) ? kept : undefined;
     }
 
-    /** Removes what belongs to other builds. */
+    /** Has the browser start from here again: a build that comes back may find what the one after it has left in its place. */
+    async takePlace(): Promise<void> {
+        if (await this.isWhole()) {
+            await this.copyToStart('index.html', '');
+        }
+    }
+
+    /** Removes what belongs to other builds, one by one, so that whoever reads meanwhile does not wait for all of it. */
     async removeOthers(): Promise<void> {
         const cache = await caches.open(cacheName);
         const own = new Set([...Object.keys(this.build.files).map((name) => this.keyOf(name)), this.mark]);
-        await Promise.all([
-            ...(await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)),
-            ...(await this.listOtherStarts()).map((name) => caches.delete(name)),
-        ]);
-        if (await this.isWhole()) {
-            // A build that comes back after another one may find what that one has left in its place.
-            await this.copyToStart('index.html', '');
+        // The latest first, which is the mark: a build that has lost some of its files is not whole.
+        for (const request of [...(await cache.keys())].reverse()) {
+            if (!own.has(request.url)) {
+                await cache.delete(request);
+            }
         }
+        await Promise.all((await this.listOtherStarts()).map((name) => caches.delete(name)));
     }
 
     /** Whether the app can start from here. */

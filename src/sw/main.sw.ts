@@ -66,7 +66,8 @@ worker.addEventListener('install', (event) => {
 });
 
 worker.addEventListener('activate', (event) => {
-    event.waitUntil(Promise.all([worker.clients.claim(), app.removeOthers()]));
+    // The page that gave way stays empty for as long as this takes.
+    event.waitUntil(Promise.all([worker.clients.claim(), app.takePlace()]));
 });
 
 worker.addEventListener('message', (event) => {
@@ -78,9 +79,7 @@ worker.addEventListener('message', (event) => {
     } else if (data.type === 'forget') {
         event.waitUntil(app.forgetPage());
     } else if (data.type === 'keep') {
-        event.waitUntil(
-            app.keep(data.inUse).catch((error) => console.warn('The app cannot be kept for offline use yet:', error)),
-        );
+        event.waitUntil(keep(data.inUse));
     }
 });
 
@@ -111,6 +110,21 @@ worker.addEventListener('fetch', (event) => {
         event.respondWith(isFramed ? Promise.resolve(new Response(null, { status: 403 })) : serveApp(name, request));
     }
 });
+
+/** Gets the app ready for a start without a network, and then frees what the build before has left. */
+async function keep(inUse: string[]): Promise<void> {
+    try {
+        await app.keep(inUse);
+    } catch (error) {
+        console.warn('The app cannot be kept for offline use yet:', error);
+
+        return;
+    }
+    const { installing, waiting } = worker.registration;
+    if (!installing && !waiting) {
+        await app.removeOthers();
+    }
+}
 
 async function findStored(names: string[]): Promise<File> {
     let root: FileSystemDirectoryHandle;
