@@ -71,13 +71,7 @@ export class CoreDynamicComponent implements DoCheck {
         // It decides whether people may leave the page, wherever it stands there.
         const page = inject(NAV_PAGE, { optional: true });
         const part = toPagePart(() => this.shown?.instance as CorePageHooks | undefined);
-        const release =
-            page &&
-            this.surroundings.NavController?.hold(page, {
-                ...part,
-                // In a tab that people have left already it stays as it is when another page comes.
-                canLeave: async (isCovered) => (!!isCovered && !this.isInOpenTab()) || part.canLeave(isCovered),
-            });
+        const release = page && this.surroundings.NavController?.hold(page, part);
         inject(DestroyRef).onDestroy(() => {
             release?.();
             this.clear();
@@ -94,10 +88,6 @@ export class CoreDynamicComponent implements DoCheck {
         const member = (this.shown?.instance as Record<string, unknown> | undefined)?.[name];
 
         return typeof member === 'function' ? member.apply(this.shown?.instance, params) : undefined;
-    }
-
-    private isInOpenTab(): boolean {
-        return this.surroundings.componentContainer.closest('core-tab')?.checkVisibility() ?? true;
     }
 
     private show(component: Type<unknown> | ComponentRef<unknown> | null | undefined): void {
