@@ -146,13 +146,15 @@ test.describe('packages', () => {
     const leave = (app: Page, timeout?: number) =>
         app.locator('core-back-button').filter({ visible: true }).last().click({ timeout });
     /** Over all pages that a link has opened. */
-    const goBackTo = (app: Page, text: string) =>
-        expect(async () => {
-            if (!(await lesson(app).getByText(text).isVisible())) {
-                await leave(app, 5000);
-                await expect(lesson(app).getByText(text)).toBeVisible({ timeout: 5000 });
-            }
-        }).toPass();
+    const goBackTo = async (app: Page, text: string) => {
+        const pages = app.locator('.ion-page');
+        do {
+            const count = await pages.count();
+            await leave(app);
+            await expect.poll(() => pages.count()).toBeLessThan(count);
+        } while (!(await player(app).count()));
+        await expect(lesson(app).getByText(text)).toBeVisible();
+    };
     const start = async (app: Page, site: RunningDemoSite, name = packageName) => {
         await (await openActivity(app, site, name)).getByRole('button', { name: /^(Start|Continue)/ }).click();
         await expect(player(app)).toBeVisible();
