@@ -54,8 +54,8 @@ const ways: Record<string, { who: DemoAccount; pages: [place: string, page: stri
     },
 };
 
-/** How long the site takes to answer, in milliseconds: longer than people stay. */
-const SLOW = 1000;
+/** How long the site takes to answer, in milliseconds: longer than people stay, and not so long that the app goes on with what it has. */
+const SLOW = 2500;
 
 /** What makes others wait, or begins something whose time runs. */
 const BEGINNINGS = /start_attempt|launch_attempt|page_for_editing|insert_scorm_tracks/;
