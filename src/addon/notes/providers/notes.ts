@@ -6,6 +6,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -40,10 +41,11 @@ export class AddonNotesProvider {
         publishState: AddonNotesPublishState,
         noteText: string,
         siteId = this.sites.getCurrentSiteId(),
+        draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         const row = this.offline.createNote(userId, courseId, publishState, noteText);
 
-        return (await AddonNotesSync.instance.notes.submit(row, siteId)).sent;
+        return (await AddonNotesSync.instance.notes.submit(row, siteId, undefined, draft)).sent;
     }
 
     async addNoteOnline(

@@ -4,6 +4,7 @@ import { CoreEventsProvider, type CoreEventSiteData } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -101,9 +102,10 @@ export class CoreCommentsProvider {
         itemid: number,
         area = '',
         siteId = this.sites.getCurrentSiteId(),
+        draft?: CoreOutboxDraft,
     ): Promise<CoreCommentsComment[] | false> {
         const row = this.offline.createComment(content, { contextlevel, instanceid, component, itemid, area });
-        const submission = await CoreCommentsSync.instance.comments.submit(row, siteId);
+        const submission = await CoreCommentsSync.instance.comments.submit(row, siteId, undefined, draft);
 
         return submission.sent && (submission.answer ?? []);
     }

@@ -6,6 +6,7 @@ import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/rem
 import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonNotesProvider } from '../../providers/notes';
@@ -74,10 +75,10 @@ export class AddonNotesAddPage implements AfterViewInit {
         return this.form().canLeave();
     }
 
-    protected readonly addNote = async (text: string): Promise<boolean> => {
+    protected readonly addNote = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
         await this.choicesReady;
 
-        return this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId);
+        return this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId, draft);
     };
 
     protected getDraft(elementId: string) {

@@ -3,6 +3,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild 
 import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/remark-form';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCommentsProvider } from '../../providers/comments';
@@ -52,7 +53,7 @@ export class CoreCommentsAddPage {
         return this.form().canLeave();
     }
 
-    protected readonly addComment = async (text: string): Promise<boolean> => {
+    protected readonly addComment = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
         this.added = await this.comments.addComment(
             text,
             this.contextLevel(),
@@ -61,6 +62,7 @@ export class CoreCommentsAddPage {
             this.itemId(),
             this.area(),
             this.siteId,
+            draft,
         );
 
         return this.added !== false;

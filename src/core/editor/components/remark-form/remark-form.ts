@@ -25,9 +25,11 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreAppProvider } from '@providers/app';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import type { CoreEditorDraftIdentity } from '../../classes/draft-keeper';
+import { CoreEditorDrafts } from '../../providers/drafts';
 import { CoreEditorFieldDraftDirective } from '../field-draft/field-draft';
 
 /** The whole of a modal page in which a comment or a note is written. Further fields stand inside. */
@@ -114,8 +116,8 @@ export class CoreRemarkFormComponent implements OnInit {
     /** What the text begins with. */
     readonly start = input('');
     readonly minLength = input(1);
-    /** Sends the text, or keeps it for later. Gives whether the site has it. */
-    readonly send = input.required<(text: string) => Promise<boolean>>();
+    /** Sends the text with its draft, or keeps it for later. Gives whether the site has it. */
+    readonly send = input.required<(text: string, draft: CoreOutboxDraft) => Promise<boolean>>();
     /** Whether the site has what was written; it is kept for later if not. */
     readonly sent = output<boolean>();
     /** The user wants to leave. */
@@ -128,6 +130,7 @@ export class CoreRemarkFormComponent implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
     private readonly unsaved = new CoreUnsavedForm({
         element: this.form,
@@ -158,7 +161,7 @@ export class CoreRemarkFormComponent implements OnInit {
         this.processing.set(true);
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
-            const isSent = await this.send()(this.text());
+            const isSent = await this.drafts.sendForm(this.form(), (draft) => this.send()(this.text(), draft));
             this.unsaved.saved(isSent);
             this.sent.emit(isSent);
         } catch (error) {
