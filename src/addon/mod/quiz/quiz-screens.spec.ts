@@ -14,6 +14,7 @@ import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -29,6 +30,7 @@ import { AddonModQuizReviewSummary } from './pages/review/review-summary';
 import { AddonModQuizAccessTimeLimitComponent } from './accessrules/timelimit/form';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
+import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
 import { AddonModQuizModule } from './quiz.module';
 
@@ -265,7 +267,7 @@ describe('The screens of quizzes', () => {
         expect(read({ ...quiz, timeclose: quiz.timeclose! - 7200 })).toContain('The time for this attempt is 2 hours.');
     });
 
-    it('end an attempt that is made offline when its time is up, also if nothing was answered and the time was not known', async () => {
+    const openOfflineAttempt = async () => {
         const stack = TestBed.inject(TestStack);
         const name = 'Ten minutes of knots';
         const change = (settings: Record<string, unknown>) =>
@@ -284,8 +286,25 @@ describe('The screens of quizzes', () => {
         await vi.waitUntil(() => (fixture.nativeElement as HTMLElement).querySelector('input'));
         await vi.waitUntil(() => tests.site.control.calls().includes('mod_quiz_process_attempt'));
         change({ allowofflineattempts: true, timeclose: Math.floor(Date.now() / 1000) - 1 });
+
+        return { fixture, instance, stack };
+    };
+
+    it('end an attempt that is made offline when its time is up, also if nothing was answered and the time was not known', async () => {
+        const { fixture, stack } = await openOfflineAttempt();
         await fixture.componentInstance['endByTime']();
         await vi.waitUntil(() => stack.names.length === 1);
+    });
+
+    it('hold back nothing for those who leave while an attempt that was made offline is sent', async () => {
+        const { fixture, instance } = await openOfflineAttempt();
+        const sync = TestBed.inject(AddonModQuizSyncProvider);
+        vi.spyOn(sync, 'syncActivity').mockImplementation(async () => {
+            fixture.destroy();
+            throw new Error('The site is silent.');
+        });
+        await fixture.componentInstance['endByTime']();
+        expect(TestBed.inject(CoreSyncProvider).isBlocked(sync.itemComponent, instance)).toBe(false);
     });
 
     it('leave the countdown, and so the questions below it, in their place when the site tells its time', async () => {

@@ -214,7 +214,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         void this.utils.ignoreErrors(this.answers.leavePage());
-        this.editing?.end();
     }
 
     ionViewWillEnter(): void {
@@ -254,7 +253,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.loaded.set(false);
         this.screen.loadError.set('');
         // Answers that were given offline stay where they are while the attempt goes on.
-        this.editing ??= this.sync.startEditing(this.quizId(), this.siteId);
+        this.editing ??= this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
         try {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
@@ -384,7 +383,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
     private async takeUpAgain(): Promise<boolean> {
         const { attempt, quiz } = this.play()!;
-        this.editing = this.sync.startEditing(this.quizId(), this.siteId);
+        this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
         const { ready } = this.editing;
         let isOpen = true;
         await this.work(async () => {
