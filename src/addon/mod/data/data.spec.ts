@@ -141,7 +141,7 @@ describe('Databases', () => {
         expect([screen['groupId'](), screen['canAdd']()]).toEqual([chosen, false]);
     });
 
-    it('get a new entry once, though the answer was lost', async () => {
+    it('get a new entry once, though the answer was lost, and a correction of no more than a space', async () => {
         await tests.open(BOOKS);
         tests.site.control.fail('truncated', 'mod_data_add_entry', 1);
         expect(await submit('add', -5000, 'Lost and found')).toEqual({ sent: false });
@@ -151,6 +151,11 @@ describe('Databases', () => {
         const entry = (await getBooks()).get('Lost and found')!;
         const { instance } = await tests.getModule(BOOKS);
         expect(TestBed.inject(AddonModDataSyncProvider).getNewId(Number(instance), -5000, tests.siteId)).toBe(entry.id);
+
+        tests.site.control.fail('cut', 'mod_data_update_entry', 1);
+        expect(await submit('edit', entry.id, 'Lost and fo und')).toEqual({ sent: false });
+        await syncNow();
+        expect((await getBooks()).get('Lost and fo und')?.id).toBe(entry.id);
     });
 
     it('get both of two entries that differ by no more than their files', async () => {
