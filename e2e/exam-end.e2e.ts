@@ -73,13 +73,6 @@ async function waitForSaving(app: Page, site: RunningDemoSite): Promise<void> {
     await app.clock.runFor(MINUTE * 1000);
 }
 
-/** What the app reads again after a look elsewhere comes an hour before the end, and not, as the clock jumps, after it. */
-async function hearNothing(site: RunningDemoSite): Promise<void> {
-    let heard = -1;
-    const isQuiet = () => heard === (heard = site.control.calls().length);
-    await expect.poll(isQuiet, { intervals: [2000] }).toBe(true);
-}
-
 interface Story {
     /** Before the attempt. */
     begin?(site: RunningDemoSite, isOffline: boolean): unknown;
@@ -139,7 +132,6 @@ for (const isOffline of [false, true]) {
             await write(page, ROPES, 'Reef knot');
             await write(page, POLE, 'Clove hitch');
 
-            await hearNothing(site);
             await letTimeEnd(page, site);
             await expect(player(page)).toHaveCount(0);
             await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);

@@ -24,12 +24,19 @@ export async function getAttempt(site: RunningDemoSite): Promise<{ id: number; s
  * it is asked anything about.
  */
 export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void> {
-    // What left long before the end is there by then.
-    const isOnItsWay = () =>
-        site.control
-            .requests()
-            .some(({ functions, status }) => !status && functions.some((name) => /^mod_quiz_(process|save)_/.test(name)));
-    await expect.poll(isOnItsWay).toBe(false);
+    // What left long before the end comes before it, and not, as the clocks jump, after it.
+    let heard = -1;
+    const isQuiet = () => {
+        const before = heard;
+        const requests = site.control.requests();
+        heard = requests.length;
+        const isOnItsWay = requests.some(
+            ({ functions, status }) => !status && functions.length && functions.every((name) => name.startsWith('mod_quiz_')),
+        );
+
+        return heard === before && !isOnItsWay;
+    };
+    await expect.poll(isQuiet, { intervals: [2000] }).toBe(true);
     const { timestart } = await getAttempt(site);
     const lead = await app.evaluate((now) => Date.now() - now, Date.now());
     const left = Math.ceil(timestart + EXAM_TIME + 2 - (Date.now() + lead) / 1000);

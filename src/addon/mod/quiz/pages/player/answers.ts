@@ -116,6 +116,10 @@ export class AddonModQuizAnswers {
     /** To be called at every touch, before a question hears of it and changes. */
     noteTouch(event: Event): void {
         if (!this.autoSave.isTouched()) {
+            if (event.type === 'click') {
+                // Of screen readers nothing comes before, and what was clicked has changed by now.
+                this.changes.touch(findSlot(event));
+            }
             this.look();
             this.autoSave.startCheckChangesProcess();
         }
@@ -219,7 +223,8 @@ export class AddonModQuizAnswers {
 
             return this.handInOnline({}, way);
         });
-        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
+        // A site that is asked anything after the end closes the attempt.
+        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.getTimeLeft() > this.saveTime) {
             await this.followSite().catch(() => void this.catchUp());
         }
 
