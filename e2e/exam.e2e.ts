@@ -244,7 +244,11 @@ test('six photos go up while the essay is written, and hold no answer back at th
     site.control.fail('silence', '/webservice/upload.php');
     await addPhoto(page, 'too-late.jpg');
     await player(page).getByRole('textbox').fill('North, for the wind.');
-    await letTimeEnd(page, site);
+    // Where the start was slow, the app asks the site first whether the time is up, and learns by that when it is.
+    await expect(async () => {
+        await page.clock.fastForward('01:00:05');
+        await expect(player(page)).toHaveCount(0, { timeout: 20_000 });
+    }).toPass();
     // The quiz says that it is missing, and keeps it.
     await expect(page.locator('page-core-course-module-index core-refused-work')).toContainText('too-late.jpg');
     const { files, html } = (await getRecord(site))[DRAWING];
