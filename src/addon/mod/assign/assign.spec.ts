@@ -9,6 +9,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreWSError } from '@providers/ws';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
 import { countAtOnce } from '@testing/count-at-once';
@@ -27,6 +28,7 @@ import { AddonModAssignHelperProvider } from './providers/assign-helper';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
+import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignGrade, AddonModAssignListedSubmission, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
@@ -914,6 +916,22 @@ describe('Assignments', () => {
             await vi.waitUntil(async () => !(await grades.getItemRows(`grade#${assign.id}#${userId}`, siteId)).length);
             expect(await getGrade(assign.id, userId)).toBe(15);
             expect([await form.submitGrade(), await getGrade(assign.id, userId)]).toEqual([true, 14]);
+        });
+
+        it('are no draft any more while they are on their way, and one again when they are refused', async () => {
+            const { form } = await open('Sketches of a stone');
+            const drafts = TestBed.inject(AddonModAssignGradeDrafts);
+            const isBegun = () => drafts.hasAny(TestBed.inject(CoreSitesProvider).getCurrentSiteId());
+            form['change']({ points: '11', addAttempt: true });
+            await vi.waitUntil(isBegun);
+            const found: boolean[] = [];
+            const sending = vi.spyOn(assignments(), 'submitGradingFormOnline');
+            sending.mockImplementation(async () => {
+                found.push(await isBegun());
+                throw CoreWSError.refused('Not now');
+            });
+            expect(await form.submitGrade()).toBe(false);
+            expect([...found, await isBegun()]).toEqual([false, true]);
         });
 
         it('keep the form of an attempt closed once the student may try again, until that of the new one is there', async () => {

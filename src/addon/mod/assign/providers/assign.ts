@@ -180,6 +180,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         pluginData: AddonModAssignPluginData,
         siteId = this.sites.getCurrentSiteId(),
         gradedDate?: number,
+        draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
@@ -214,7 +215,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             await AddonModAssignSync.instance.handOnGroupGrade(earlier, addAttempt, siteId);
         }
 
-        return (await AddonModAssignSync.instance.grades.submit(row, siteId)).sent;
+        return (await AddonModAssignSync.instance.grades.submit(row, siteId, undefined, draft)).sent;
     }
 
     async submitGradingFormOnline(...grading: Grading): Promise<void> {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 
 import { AddonModAssignProvider } from './assign';
 import type { AddonModAssignAssign } from './records';
@@ -79,6 +80,17 @@ export class AddonModAssignGradeDrafts {
                 await this.table.replace(key, { ...key, userid, data }, siteId);
             }
         }
+    }
+
+    /** Leaves all that was begun for a student to who sends the grade: given once more, it would count for another attempt. */
+    async handOver(assignid: number, userid: number, siteId: string): Promise<CoreOutboxDraft> {
+        // A grade can be given also where nothing can be stored.
+        const drafts = await this.table.getAll({ assignid, userid }, siteId).catch(() => []);
+
+        return {
+            removal: [[`DELETE FROM ${this.table.name} WHERE assignid = ? AND userid = ?`, [assignid, userid]]],
+            restore: async () => void (await Promise.all(drafts.map(({ data, ...key }) => this.put(key, data, siteId)))),
+        };
     }
 
     async discard(key: DraftKey, siteId: string): Promise<void> {

@@ -290,6 +290,7 @@ export class AddonModAssignGradingComponent {
                 pluginData,
                 this.siteId,
                 this.gradedDate,
+                await this.drafts.handOver(assign.id, studentKey, this.siteId),
             );
         } catch (error) {
             this.wasRefused = true;
