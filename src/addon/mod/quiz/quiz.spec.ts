@@ -567,22 +567,19 @@ describe('An attempt that is made offline', () => {
     );
 
     it.each([
-        ['takes what was on its way', { latest: 60 }, 'gradedright'],
-        ['takes nothing any more', { latest: 0 }, 'gaveup'],
-        ['does not show what it took', { latest: 60, hasReview: false }, 'unknown'],
-    ])('is sent as its time ends, and kept at hand where the site %s', async (_case, settings, mark) => {
-        const lost = Number(mark !== 'gradedright');
+        ['takes what was on its way', 60, 0],
+        ['takes nothing any more', 0, 1],
+    ])('is sent as its time ends, and kept at hand where the site %s', async (_case, latest, lost) => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1', '2_answer': '0' });
         await quizzes().processAttempt(play, {}, { finish: true });
         const timeclose = Math.floor(Date.now() / 1000) - 3;
-        tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, ...settings } });
+        tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, latest } });
         const info = { endtime: timeclose, isfinished: false, preventnewattemptreasons: [], warnings: [] };
         vi.spyOn(quizzes(), 'getAttemptAccessInformation').mockResolvedValue(info);
         setOnline(true);
         expect((await sync(play)).warnings).toHaveLength(lost);
-        const [shown] = await getMarks(play).catch(() => ['unknown']);
-        expect(shown).toBe(mark);
+        expect((await getMarks(play))[0]).toBe(lost ? 'gaveup' : 'gradedright');
         expect(await getRefused(play)).toHaveLength(lost);
 
         // The same for the last answers of one that is made online.
@@ -590,6 +587,8 @@ describe('An attempt that is made offline', () => {
         const last = [{ question: questions[0], answers: { answer: '1' } }];
         const late = TestBed.inject(AddonModQuizLateAnswers);
         expect(await late.keep(play, last, true)).toBe(!!lost);
+        tests.site.control.changeModule(play.quiz.coursemodule, { settings: { timeclose, hasReview: false } });
+        expect(await late.keep(play, last, true)).toBe(false);
     });
 
     it('is not taken for handed in when it was abandoned before it came', async () => {

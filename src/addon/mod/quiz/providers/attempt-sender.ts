@@ -278,13 +278,13 @@ export class AddonModQuizAttemptSender {
         return isInTime || this.isOnSite(row, options.siteId);
     }
 
-    /** Whether a site that most likely took the answers shows any of them: it takes all that comes together, or nothing. */
+    /** Whether a site that most likely took the answers shows no attempt without any of them: it takes all that comes together, or nothing. */
     private async wasTaken(row: Row, siteId: string): Promise<boolean> {
-        const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
-        if (!review) {
-            return false;
-        }
-        const given = review.questions.flatMap((question) => {
+        const [answers, review] = await Promise.all([
+            this.getAnswers(row, siteId),
+            this.utils.ignoreErrors(this.readReview(row.id, siteId)),
+        ]);
+        const given = (review?.questions ?? []).flatMap((question) => {
             const own = answers.get(question.slot)?.answers ?? {};
 
             return Object.keys(getBasicAnswers(own)).length ? [{ question, own }] : [];

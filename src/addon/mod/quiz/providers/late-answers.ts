@@ -41,7 +41,7 @@ export class AddonModQuizLateAnswers {
     /**
      * Keeps at hand, on the page of the quiz, what the site has not got, and says so. To be called while the questions are on screen.
      *
-     * @param isLikely Whether they came so early that most sites have taken them. Only one that shows some of them is sure to have.
+     * @param isLikely Whether they came so early that most sites have taken them. One that shows what it has tells better.
      * @return Whether there is anything.
      */
     async keep(play: AddonModQuizPlay, last: readonly Answer[], isLikely = false): Promise<boolean> {
@@ -53,7 +53,7 @@ export class AddonModQuizLateAnswers {
         const isShown = last.every(({ question }) => questions.some(({ slot }) => slot === question.slot));
         const lost = isShown ? last.filter((answer) => !this.isThere(answer, questions, play)) : last;
         // What comes together is taken as a whole, or not at all.
-        if (isLikely && lost.length < last.length) {
+        if (isLikely && (!isShown || lost.length < last.length)) {
             return false;
         }
         if (lost.length) {
