@@ -293,3 +293,31 @@ test('what is written in a tab outlives a window that has no place for the tab',
     await openTab(app, 'Tags');
     await expect(field).toHaveValue('bir');
 });
+
+test('whoever writes a reply can look something up, and finds it as it was', async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    const open = () => forum.getByText('A crab without a shell').first().click();
+    await open();
+    const discussion = screen(app, 'addon-mod-forum-discussion').filter({ visible: true });
+    const text = discussion.locator('[contenteditable=true]');
+    const reply = () => discussion.getByRole('button', { name: 'Reply' }).first().click();
+    await reply();
+    await text.fill('Half a thought');
+    const profile = screen(app, 'user-profile').filter({ visible: true });
+    const lookUp = () => discussion.locator('.addon-mod-forum-author').first().click();
+    await lookUp();
+    await expect(profile).toBeVisible();
+    await profile.getByRole('button', { name: 'Back' }).click();
+    await expect(text).toHaveText('Half a thought');
+
+    // Whoever goes far away from there finds it too.
+    await lookUp();
+    await expect(profile).toBeVisible();
+    await openTab(app, 'Home');
+    await expect(discussion).toHaveCount(0);
+    await openActivity(app, site, 'What did you find?');
+    await open();
+    await reply();
+    await expect(text).toHaveText('Half a thought');
+});

@@ -242,9 +242,11 @@ export class NavController {
         return this.isTransitioning() || this.getParts().some((part) => part.mayRefuse());
     }
 
-    /** Whether the page on top holds something that would go with it. Those below have agreed to be covered. */
+    /** Whether any page holds something that would go with it. */
     async hasBegun(): Promise<boolean> {
-        return (await Promise.all(this.getParts().map((part) => part.hasBegun()))).includes(true);
+        const parts = this.stack().flatMap((page) => this.getParts(page));
+
+        return (await Promise.all(parts.map((part) => part.hasBegun()))).includes(true);
     }
 
     /** Called by the view when its pages changed. */
@@ -259,11 +261,9 @@ export class NavController {
         this.parent?.children.delete(this);
     }
 
-    /** The page on top, and what it holds. */
-    private getParts(): CorePagePart[] {
-        const active = this.active();
-
-        return active ? [toPagePart(() => this.view.instanceOf(active)), ...(this.parts.get(active) ?? [])] : [];
+    /** A page, and what it holds. */
+    private getParts(page = this.active()): CorePagePart[] {
+        return page ? [toPagePart(() => this.view.instanceOf(page)), ...(this.parts.get(page) ?? [])] : [];
     }
 
     private indexOf(target: NavPage | number | string): number {

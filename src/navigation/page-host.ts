@@ -33,7 +33,8 @@ export interface CorePageHooks {
     /**
      * Asked before every way out of the page. False, or a failure, keeps the user on it.
      *
-     * @param isCovered Whether the page stays below another one, as it is.
+     * @param isCovered Whether the page stays below another one, as it is. People may only look something up, so nobody is asked then about
+     *     what is kept in drafts.
      */
     ionViewCanLeave?(isCovered: boolean): boolean | void | Promise<boolean | void>;
     /** Whether anything on it would be lost now. Without this, a page that may refuse to be left is taken to hold something. */

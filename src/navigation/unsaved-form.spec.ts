@@ -22,3 +22,16 @@ it('asks whoever leaves a form that cannot tell whether it has changed', async (
         expect(await leaving).toBe(isLeft);
     }
 });
+
+it('asks nobody who opens a page above a form, unless something of it is kept nowhere', async () => {
+    TestBed.configureTestingModule({ providers: [provideTesting()] });
+    let isUnkept = false;
+    const form = TestBed.runInInjectionContext(
+        () => new CoreUnsavedForm({ element: () => undefined, hasChanged: () => true, isUnkept: () => isUnkept }),
+    );
+    expect(await form.canLeave(true)).toBe(true);
+    isUnkept = true;
+    const leaving = form.canLeave(true);
+    await (await TestBed.inject(TestOverlays).nextAlert()).press('core.cancel');
+    expect(await leaving).toBe(false);
+});

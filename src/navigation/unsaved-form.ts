@@ -74,9 +74,13 @@ export class CoreUnsavedForm {
         }
     }
 
-    /** Asks whether what was written may be lost. Then its drafts go. */
-    async canLeave(question = 'core.confirmcanceledit'): Promise<boolean> {
-        if (this.isSettled) {
+    /**
+     * Asks whether what was written may be lost. Then its drafts go.
+     *
+     * @param isCovered Whether the form stays below another page, as it is. Should it go with that page, its drafts are still there.
+     */
+    async canLeave(isCovered = false, question = 'core.confirmcanceledit'): Promise<boolean> {
+        if (this.isSettled || (isCovered && !this.isUnkept())) {
             return true;
         }
         if (await this.hasBegun()) {

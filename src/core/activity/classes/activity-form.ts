@@ -159,8 +159,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     }
 
     /** To be asked by `ionViewCanLeave` of the page. */
-    canLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    canLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     hasBegun(): Promise<boolean> {

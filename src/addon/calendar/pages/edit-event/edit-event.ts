@@ -158,8 +158,8 @@ export class AddonCalendarEditEventPage implements OnInit {
         await this.load();
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     @CoreReads()

@@ -49,8 +49,8 @@ export class CoreCommentsAddPage {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private added: CoreCommentsComment[] | false = false;
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.form().canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.form().canLeave(isCovered);
     }
 
     protected readonly addComment = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {

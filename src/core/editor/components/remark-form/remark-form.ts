@@ -143,8 +143,8 @@ export class CoreRemarkFormComponent implements OnInit {
     }
 
     /** Asks whether what was written may be lost. */
-    canLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    canLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     hasText(): boolean {

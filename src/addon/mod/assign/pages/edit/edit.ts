@@ -139,8 +139,8 @@ export class AddonModAssignEditPage implements OnInit {
     }
 
     /** Asks before changes are given up. */
-    ionViewCanLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     /** Another page may have covered this one before: until now people could come back and save. */

@@ -81,8 +81,8 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
         await this.load();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return this.mayLeave || ((await this.submission()?.canLeave()) ?? true);
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return isCovered || this.mayLeave || ((await this.submission()?.canLeave()) ?? true);
     }
 
     async hasBegun(): Promise<boolean> {

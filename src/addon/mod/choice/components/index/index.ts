@@ -129,8 +129,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         }));
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     hasBegun(): Promise<boolean> {

@@ -145,8 +145,8 @@ export class AddonModDataEditPage implements OnInit {
         await this.work.open(waiting, (row) => this.fill(entryid, row));
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.work.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.work.canLeave(isCovered);
     }
 
     /** The form as a whole knows of all files. */

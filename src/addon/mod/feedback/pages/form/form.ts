@@ -180,7 +180,10 @@ export class AddonModFeedbackFormPage implements OnInit {
         }
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        if (isCovered) {
+            return true;
+        }
         const isUnchanged =
             !this.original || !!this.completion() || JSON.stringify(this.readAnswers()) === JSON.stringify(this.original);
         const canLeave =

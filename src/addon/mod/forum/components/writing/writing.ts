@@ -204,8 +204,8 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     }
 
     /** Asks whether what was written may be lost. */
-    canLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    canLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */

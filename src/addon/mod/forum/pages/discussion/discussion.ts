@@ -227,8 +227,8 @@ export class AddonModForumDiscussionPage implements OnInit {
         this.tellView();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return this.replies.end();
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return isCovered || this.replies.end();
     }
 
     hasBegun(): boolean {

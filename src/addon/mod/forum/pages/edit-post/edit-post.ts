@@ -88,8 +88,8 @@ export class AddonModForumEditPostPage implements OnInit {
         return this.content.load();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return (await this.writing()?.canLeave()) ?? true;
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return (await this.writing()?.canLeave(isCovered)) ?? true;
     }
 
     protected async save(): Promise<void> {

@@ -107,8 +107,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId }, this.siteId);
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return (await this.writing()?.canLeave()) ?? true;
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return (await this.writing()?.canLeave(isCovered)) ?? true;
     }
 
     protected async send(): Promise<void> {

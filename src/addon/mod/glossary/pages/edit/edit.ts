@@ -107,8 +107,8 @@ export class AddonModGlossaryEditPage implements OnInit {
         });
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.work.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.work.canLeave(isCovered);
     }
 
     protected toggleCategory(id: number): void {

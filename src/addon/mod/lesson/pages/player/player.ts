@@ -189,8 +189,8 @@ export class AddonModLessonPlayerPage implements OnInit {
     }
 
     /** People are asked only if an answer would be lost. */
-    async ionViewCanLeave(isCovered: boolean): Promise<boolean> {
-        const canLeave = (await this.questionForm()?.unsaved.canLeave()) ?? true;
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        const canLeave = (await this.questionForm()?.unsaved.canLeave(isCovered)) ?? true;
         this.isLeaving = canLeave && !isCovered;
 
         return canLeave;
@@ -305,7 +305,8 @@ export class AddonModLessonPlayerPage implements OnInit {
         const load = isSet(this.page()?.displaymenu) ? () => this.run()!.getPages() : undefined;
         const params = { lesson: this.lesson()!, courseId: this.courseId(), current, load };
         const pageId = await this.modals.open('AddonModLessonMenuModalPage', params, { lateral: true });
-        if (pageId !== undefined && pageId !== current && (await this.ionViewCanLeave(true))) {
+        const isChosen = pageId !== undefined && pageId !== current;
+        if (isChosen && ((await this.questionForm()?.unsaved.canLeave()) ?? true)) {
             await this.changePage(pageId);
         }
     }

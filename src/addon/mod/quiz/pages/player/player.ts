@@ -244,7 +244,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
             return true;
         } catch {
-            return !this.hasUnsaved() || this.unsaved.canLeave('addon.mod_quiz.confirmleavequizonerror');
+            return !this.hasUnsaved() || this.unsaved.canLeave(false, 'addon.mod_quiz.confirmleavequizonerror');
         }
     }
 

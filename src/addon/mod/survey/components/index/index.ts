@@ -60,8 +60,8 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         }));
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.unsaved.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.unsaved.canLeave(isCovered);
     }
 
     hasBegun(): Promise<boolean> {

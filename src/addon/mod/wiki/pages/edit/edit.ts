@@ -180,8 +180,8 @@ export class AddonModWikiEditPage implements OnInit {
         }
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.work.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.work.canLeave(isCovered);
     }
 
     protected async save(): Promise<void> {

@@ -214,8 +214,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     }
 
     /** Asks whether what the user has entered may be lost. */
-    canLeave(): Promise<boolean> {
-        return this.isEditing() ? this.work.canLeave() : Promise.resolve(true);
+    canLeave(isCovered?: boolean): Promise<boolean> {
+        return this.isEditing() ? this.work.canLeave(isCovered) : Promise.resolve(true);
     }
 
     async hasBegun(): Promise<boolean> {

@@ -142,8 +142,8 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     }
 
     /** Asks whether what the teacher has entered may be lost. */
-    canLeave(): Promise<boolean> {
-        return this.work.canLeave();
+    canLeave(isCovered?: boolean): Promise<boolean> {
+        return this.work.canLeave(isCovered);
     }
 
     hasBegun(): Promise<boolean> {

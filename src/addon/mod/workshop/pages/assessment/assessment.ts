@@ -166,8 +166,8 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
         return this.content.load();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return (await this.forms()[0]?.canLeave()) ?? true;
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return (await this.forms()[0]?.canLeave(isCovered)) ?? true;
     }
 
     async hasBegun(): Promise<boolean> {

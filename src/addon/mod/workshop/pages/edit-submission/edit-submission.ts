@@ -191,8 +191,8 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         );
     }
 
-    ionViewCanLeave(): Promise<boolean> {
-        return this.work.canLeave();
+    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        return this.work.canLeave(isCovered);
     }
 
     protected async save(): Promise<void> {

@@ -162,9 +162,9 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         }
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
         for (const form of this.forms()) {
-            if (!(await form.canLeave())) {
+            if (!(await form.canLeave(isCovered))) {
                 return false;
             }
         }
