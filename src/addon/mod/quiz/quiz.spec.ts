@@ -732,6 +732,18 @@ describe('An attempt that is made offline', () => {
         expect(describeAnswer('<textarea name="q1:1_answer"></textarea>', 'Not very')).toBe('Not very');
     });
 
+    it('is known again by a typed line whose site leaves out the space that a keyboard put after it', () => {
+        const found = TestBed.inject(AddonModQuizFoundAnswers);
+        const line = {
+            slot: 1,
+            page: 0,
+            type: 'shortanswer',
+            html: '<input type="text" name="q1:1_answer" value="New York" readonly>',
+        };
+        const holds = (answer: string) => found.holds(line, { answer }, { component: '', componentId: 0 });
+        expect(['New York ', 'New York', 'NewYork', 'New'].filter(holds)).toEqual(['New York ', 'New York']);
+    });
+
     it('loses no answer that was saved, however often the app is killed', async () => {
         let play = await takeAway(LIGHTS);
         const { id } = play.attempt;

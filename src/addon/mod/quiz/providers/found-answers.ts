@@ -25,11 +25,11 @@ export class AddonModQuizFoundAnswers {
         const onSite = Object.fromEntries(
             found.map(([name, value]) => [
                 removeQuestionPrefix(name),
-                typeof value === 'boolean' ? String(Number(value)) : value,
+                typeof value === 'boolean' ? String(Number(value)) : trim(value),
             ]),
         );
         // What is over shows fewer fields.
-        const own = Object.entries(answers).filter(([name]) => names[name]);
+        const own = Object.entries(answers).flatMap(([name, value]) => (names[name] ? [[name, trim(value)] as const] : []));
 
         return (
             // Whose files are newer cannot be told.
@@ -87,6 +87,9 @@ export class AddonModQuizFoundAnswers {
         return `<p>${this.texts.escapeHTML(getWords(asked))}</p><ul>${items.join('')}</ul>`;
     }
 }
+
+/** Sites leave out the space that keyboards put after a word. */
+const trim = (value: CoreQuestionAnswers[string]) => (typeof value === 'string' ? value.trim() : value);
 
 /** Whether a control takes a short text or a number that people type. */
 const isLine = (control: Element): boolean => control.matches('input:is([type=text], [type=number], :not([type]))');
