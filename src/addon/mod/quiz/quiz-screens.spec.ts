@@ -327,27 +327,35 @@ describe('The screens of quizzes', () => {
         expect(getTimer()).toBe(timer);
     });
 
-    it('keep the last answers at hand when a site that is asked for its time ends the attempt without them', async () => {
-        const stack = TestBed.inject(TestStack);
-        const name = 'Do you know the tides?';
-        const { course, instance } = await tests.getModule(name);
-        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
-        fixture.componentRef.setInput('quizId', instance);
-        fixture.componentRef.setInput('courseId', course);
-        stack.controller.setShown([{ name: 'Quiz', params: {} }, TestBed.inject(NAV_PAGE)]);
-        fixture.autoDetectChanges();
-        const getChoice = () => (fixture.nativeElement as HTMLElement).querySelector<HTMLElement>('input[type=radio]');
-        (await vi.waitUntil(getChoice))!.click();
-        vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'isKnown').mockReturnValue(false);
-        const timeclose = Math.floor(Date.now() / 1000) - 5;
-        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { timeclose, latest: 0 } });
-        await fixture.componentInstance['endByTime']();
-        await vi.waitUntil(() => stack.names.length === 1);
-        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModQuizProvider.COMPONENT, {
-            activityId: instance,
-        });
-        expect(refused).toHaveLength(1);
-    });
+    it.each([
+        ['ends', 'autosubmit'],
+        ['gives up', 'autoabandon'],
+    ])(
+        'keep the last answers at hand when a site that is asked for its time %s the attempt without them',
+        async (_case, overduehandling) => {
+            const stack = TestBed.inject(TestStack);
+            const name = 'Do you know the tides?';
+            const { course, instance } = await tests.getModule(name);
+            const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+            fixture.componentRef.setInput('quizId', instance);
+            fixture.componentRef.setInput('courseId', course);
+            stack.controller.setShown([{ name: 'Quiz', params: {} }, TestBed.inject(NAV_PAGE)]);
+            fixture.autoDetectChanges();
+            const getChoice = () => (fixture.nativeElement as HTMLElement).querySelector<HTMLElement>('input[type=radio]');
+            (await vi.waitUntil(getChoice))!.click();
+            vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'isKnown').mockReturnValue(false);
+            const timeclose = Math.floor(Date.now() / 1000) - 5;
+            tests.site.control.changeModule(tests.site.control.findModule(name), {
+                settings: { timeclose, latest: 0, overduehandling },
+            });
+            await fixture.componentInstance['endByTime']();
+            await vi.waitUntil(() => stack.names.length === 1);
+            const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModQuizProvider.COMPONENT, {
+                activityId: instance,
+            });
+            expect(refused).toHaveLength(1);
+        },
+    );
 
     it('close an attempt that was handed in although the answer to that got lost', async () => {
         const stack = TestBed.inject(TestStack);

@@ -506,7 +506,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             const connected = firstValueFrom(this.network.onConnect());
             const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
             try {
-                if (this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED) {
+                if (this.quizzes.isAttemptFinished(this.play()!.attempt.state)) {
                     // The site has ended it when it was asked, and may have taken the last answers or not.
                     await this.utils.ignoreErrors(this.late.keep(this.play()!, unsent));
                     await this.close();
