@@ -87,6 +87,8 @@ export class CoreFilterProvider {
             { contexts: sent },
             {
                 cacheKey: this.getAvailableInContextsCacheKey(sent),
+                // Texts that were downloaded need them.
+                component: 'CoreFilter',
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 splitRequest: { param: 'contexts', maxLength: 300 },
                 shape: { filters: [{ filter: '', contextlevel: '', instanceid: 0 }] },

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { DatabaseError } from '@device/databases';
 import { CoreSite } from '@providers/site';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -58,6 +59,22 @@ describe('CoreCoursesProvider', () => {
             { added: [5], removed: [2], siteId: studentId },
             { added: [4], removed: [], siteId: studentId },
         ]);
+    });
+
+    it('keeps the list of courses as long as what is downloaded of them, on a full device', async () => {
+        const table = CoreSite.WS_CACHE_TABLE;
+        const db = site.getDb();
+        const downloaded = { id: 'old', data: JSON.stringify('x'.repeat(1_000_000)), expirationTime: 1, component: 'bvaModTest' };
+        await db.insertRecord(table, downloaded);
+        const whenStored = (key: string) => vi.waitFor(async () => expect(await db.countRecords(table, { key })).toBe(1));
+        const mine = await courses.getUserCourses();
+        await whenStored(courses.getUserCoursesCacheKey());
+
+        vi.spyOn(db, 'executeBatch').mockRejectedValueOnce(new DatabaseError('Full', { fault: 'full' }));
+        await courses.getCoursesByField();
+        await whenStored(courses['getCoursesByFieldCacheKey']());
+        setOnline(false);
+        await expect(courses.getUserCourses()).resolves.toEqual(mine);
     });
 
     it('asks for the catalogue in a way that one answer serves all courses of the user', async () => {

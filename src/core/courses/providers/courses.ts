@@ -102,6 +102,8 @@ export class CoreCoursesProvider {
         const site = await this.sites.getSite(siteId);
         const preSets: CoreSiteReadPreSets<CoreCoursesUserCourse[]> = {
             cacheKey: this.getUserCoursesCacheKey(),
+            // It leads to what was downloaded.
+            component: 'CoreCourses',
             shape: [COURSE_SHAPE],
             getCacheUsingCacheKey: true,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
