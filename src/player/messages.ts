@@ -29,10 +29,11 @@ export interface PlayerStart {
 
 export type MessageToPlayer =
     | { type: 'close' }
-    /** Nobody sees the package any more, and it goes on when somebody does. */
-    | { type: 'hidden' }
-    /** Changes up to this number are stored for good. */
-    | { type: 'stored'; number: number };
+    /**
+     * Changes up to this number are stored for good. It also tells when nobody sees the package any more, which goes on when somebody does:
+     * a player that is still of an earlier build takes every other message for the end.
+     */
+    | { type: 'stored'; number: number; isHidden?: boolean };
 
 export type MessageToApp =
     /** Wants a file of the package. The answer, a file or null, goes through the port that comes along. */

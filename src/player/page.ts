@@ -80,8 +80,9 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
         port.addEventListener('message', ({ data }: MessageEvent<MessageToPlayer>) => {
             if (data.type === 'stored') {
                 keeper.confirm(data.number);
-            } else if (data.type === 'hidden') {
-                inPages(frame.contentWindow, pauseMedia);
+                if (data.isHidden) {
+                    inPages(frame.contentWindow, pauseMedia);
+                }
             } else {
                 // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
                 // it first, since some packages set values and never say that they are to be kept.

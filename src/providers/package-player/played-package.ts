@@ -69,7 +69,9 @@ export class CorePlayedPackage {
     // It may ask for thousands of files at once.
     private readonly flood = new FloodWatch(5000);
     /** Films must not go on below another page. */
-    private readonly sight = new ResizeObserver(() => this.frame.getClientRects().length || this.tell({ type: 'hidden' }));
+    private readonly sight = new ResizeObserver(
+        () => this.frame.getClientRects().length || this.tell({ type: 'stored', number: 0, isHidden: true }),
+    );
     /** Until when no tap can be a new one. */
     private tapsAreOld = 0;
     private isReady = false;
