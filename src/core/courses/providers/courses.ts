@@ -233,6 +233,8 @@ export class CoreCoursesProvider {
             { field: fixed.field, value: fixed.field ? fixed.value : '' },
             {
                 cacheKey: this.getCoursesByFieldCacheKey(fixed.field, fixed.value),
+                // On some sites the list of the user's courses is made with it.
+                ...(fixed.field === 'ids' && { component: 'CoreCourses' }),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 shape: { courses: [COURSE_SHAPE] },
             },

@@ -62,7 +62,7 @@ export class CoreSitePluginsHelperProvider {
         const { plugins } = await site.read<{ plugins: CoreSitePluginsPlugin[] }>(
             'tool_mobile_get_plugins_supporting_mobile',
             {},
-            { getFromCache: false, shape: { plugins: [{ component: '', addon: '' }] } },
+            { component: 'CoreSitePlugins', getFromCache: false, shape: { plugins: [{ component: '', addon: '' }] } },
         );
 
         return plugins.filter((plugin) => this.isSitePluginEnabled(plugin, site));

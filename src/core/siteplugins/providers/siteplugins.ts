@@ -80,6 +80,7 @@ export class CoreSitePluginsProvider {
         const data = { component, method, args: this.utils.objectToArrayOfObjects(allArgs, 'name', 'value', true) };
 
         const answer = await site.read<ContentAnswer>(CONTENT_METHOD, data, {
+            component,
             updateFrequency: CoreSite.FREQUENCY_OFTEN,
             // The arguments tell of the window, the language and the version too. What was seen serves whatever those are.
             getEmergencyCacheUsingCacheKey: true,
@@ -294,6 +295,7 @@ export class CoreSitePluginsProvider {
             {
                 ...this.sites.getReadingStrategyPreSets(CoreSitesReadingStrategy.OnlyNetwork),
                 cacheKey: this.getCallWSCacheKey(name, args),
+                component,
             },
             site.getId(),
         );
