@@ -181,7 +181,8 @@ export class AddonModFeedbackFormPage implements OnInit {
     }
 
     async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        if (isCovered) {
+        // Should answers that wait go unchanged, the draft of their change would go with them.
+        if (isCovered && !this.changing) {
             return true;
         }
         const isUnchanged =

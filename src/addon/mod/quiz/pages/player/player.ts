@@ -507,8 +507,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
             try {
                 if (this.quizzes.isAttemptFinished(this.play()!.attempt.state)) {
-                    // The site has ended it when it was asked, and may have taken the last answers or not.
-                    await this.utils.ignoreErrors(this.late.keep(this.play()!, unsent));
+                    // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
+                    const isLikely =
+                        this.quizzes.isAttemptHandedIn(this.play()!.attempt.state) &&
+                        this.isInTime() &&
+                        this.answers.hasAllFiles();
+                    await this.utils.ignoreErrors(this.late.keep(this.play()!, unsent, isLikely));
                     await this.close();
                 } else {
                     await this.end({ finish: true, timeUp: true });
@@ -589,8 +593,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async handInForGood(how: AddonModQuizHandIn): Promise<void> {
         const play = this.play()!;
         const unsent = this.getUnsent();
-        const end = this.knownEnd * 1000;
-        const isInTime = !end || this.clock.now(this.siteId) < end + ON_THE_WAY;
+        const isInTime = this.isInTime();
         const hasFiles = this.answers.hasAllFiles();
         let isLikely = false;
         try {
@@ -609,6 +612,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const keeping = this.utils.ignoreErrors(this.late.keep(play, unsent, isLikely));
         // Where something may be lost, the files are needed that go with the page.
         await (isLikely || keeping);
+    }
+
+    /** Whether sites take what is handed in now. */
+    private isInTime(): boolean {
+        return !this.knownEnd || this.clock.now(this.siteId) < this.knownEnd * 1000 + ON_THE_WAY;
     }
 
     /** What the site may not have of the page. An attempt that is made offline has that on the device. */
