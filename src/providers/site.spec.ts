@@ -607,7 +607,7 @@ describe('CoreSite', () => {
             await expect(site.getCacheUsage()).resolves.toBe(2 * size);
         });
 
-        it('gives a new answer the place of the oldest on a full device, but not that of an activity', async () => {
+        it('gives a new answer the place of the oldest on a full device, first of those of former weeks that belong to nothing', async () => {
             call.mockImplementation((_, { id }) => ({ count: 7, text: String(id).repeat(30_000) }));
             const keep = async (id: number, known: number) => {
                 await read(id === 1 ? { component: 'bvaModTest' } : {}, { id });
@@ -617,6 +617,7 @@ describe('CoreSite', () => {
                 await keep(id, id);
             }
             const db = site.getDb();
+            await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: 1 }, { rowid: 3 });
             await db.execute('PRAGMA max_page_count = 1');
             const write = db.executeBatch.bind(db);
             vi.spyOn(db, 'executeBatch').mockImplementation((statements) =>
@@ -624,7 +625,7 @@ describe('CoreSite', () => {
             );
             await keep(6, 4);
             const rows = await db.getAllRecords<{ data: string }>(CoreSite.WS_CACHE_TABLE);
-            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['1', '4', '5', '6']);
+            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['2', '4', '5', '6']);
         });
 
         it('stores nothing on a site that forbids it', async () => {
