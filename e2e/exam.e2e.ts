@@ -228,13 +228,13 @@ test('six photos go up while the essay is written, and hold no answer back at th
     });
     const countHandIns = () =>
         site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    await expect(player(page).getByText('Draw your course')).toBeVisible();
+    const before = countHandIns();
     for (const name of names) {
         await addPhoto(page, name);
         if (name === names[2]) {
             // The first three are handed in on the way, and the others come into the same place.
             await expect.poll(() => uploads).toBe(3);
-            const before = countHandIns();
-            await page.clock.runFor(70_000);
             await expect.poll(countHandIns).toBeGreaterThan(before);
         }
     }

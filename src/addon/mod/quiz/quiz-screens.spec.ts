@@ -330,6 +330,7 @@ describe('The screens of quizzes', () => {
     it.each([
         ['ends', 'autosubmit'],
         ['gives up', 'autoabandon'],
+        ['has its learner hand in', 'graceperiod'],
     ])(
         'keep the last answers at hand when a site that is asked for its time %s the attempt without them',
         async (_case, overduehandling) => {
@@ -346,14 +347,15 @@ describe('The screens of quizzes', () => {
             vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'isKnown').mockReturnValue(false);
             const timeclose = Math.floor(Date.now() / 1000) - 5;
             tests.site.control.changeModule(tests.site.control.findModule(name), {
-                settings: { timeclose, latest: 0, overduehandling },
+                settings: { timeclose, latest: 0, overduehandling, graceperiod: 3600 },
             });
             await fixture.componentInstance['endByTime']();
             await vi.waitUntil(() => stack.names.length === 1);
-            const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModQuizProvider.COMPONENT, {
-                activityId: instance,
-            });
-            expect(refused).toHaveLength(1);
+            const sync = TestBed.inject(CoreSyncProvider);
+            const place = { activityId: instance };
+            await vi.waitFor(async () =>
+                expect(await sync.getRefusedWork(AddonModQuizProvider.COMPONENT, place)).toHaveLength(1),
+            );
         },
     );
 

@@ -37,14 +37,6 @@ const GRACE = 60_000;
 /** Whether the time for an attempt is up right now, by the milliseconds that are left. */
 const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
 
-/** What an attempt is compared with before it is sent. */
-interface Source {
-    /** Options for reading it. */
-    options: CoreOutboxSending<Row>['fresh'];
-    /** Whether the answers arrive so early that most sites take them. */
-    isLikely?: boolean;
-}
-
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
@@ -71,12 +63,10 @@ export class AddonModQuizAttemptSender {
     async send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         const { fresh, siteId } = sending;
         try {
-            const left = await this.getTimeLeft(row, siteId);
-            if (isEnding(left)) {
+            if (isEnding(await this.getTimeLeft(row, siteId))) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
-                const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-                const isLikely = this.clock.isKnown(siteId) && left > -ON_THE_WAY;
-                const state = await this.sendWith(row, sending, { options, isLikely }).catch((error) => {
+                const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+                const state = await this.sendWith(row, sending, stored).catch((error) => {
                     if (!this.utils.isWebServiceError(error)) {
                         throw error;
                     }
@@ -86,7 +76,7 @@ export class AddonModQuizAttemptSender {
                 }
             }
 
-            return await this.sendWith(row, sending, { options: fresh });
+            return await this.sendWith(row, sending, fresh);
         } catch (error) {
             // Somebody answers elsewhere right now. Next time it shows which answers are newer.
             throw (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE
@@ -103,10 +93,15 @@ export class AddonModQuizAttemptSender {
         return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
     }
 
-    private async sendWith(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>, source: Source): Promise<string> {
+    /** @param source Options for reading what the attempt is compared with before it is sent. */
+    private async sendWith(
+        row: Row,
+        { fresh, refuse, siteId }: CoreOutboxSending<Row>,
+        source: CoreOutboxSending<Row>['fresh'],
+    ): Promise<string> {
         const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
         const options = { ...fresh, cmId: quiz.coursemodule };
-        const before = { ...options, ...source.options };
+        const before = { ...options, ...source };
         const attempt = await this.getAttempt(row, before);
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
             if (attempt && this.quizzes.isAttemptHandedIn(attempt.state) && (await this.isReviewed(row, siteId))) {
@@ -124,10 +119,12 @@ export class AddonModQuizAttemptSender {
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const { held, overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
-        if (overtaken.size && source.options !== fresh) {
+        if (overtaken.size && source !== fresh) {
             // Only the site can tell.
             throw CoreWSError.refused();
         }
+        // Most sites take what arrives so early. Files may have taken a while by now.
+        const isLikely = source !== fresh && (await this.getTimeLeft(row, siteId)) > -ON_THE_WAY;
         // Nobody could change it any more before it is abandoned.
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size);
         let { state } = attempt;
@@ -163,7 +160,7 @@ export class AddonModQuizAttemptSender {
         this.rules.forget(row.id, siteId);
         const isSent = Object.keys(valid).length > 0 && !overtaken.size;
         const isOver = this.quizzes.isAttemptFinished(state);
-        if (isSent && isOver && !(await (source.isLikely ? this.wasTaken(row, siteId) : this.wasInTime(row, quiz, options)))) {
+        if (isSent && isOver && !(await (isLikely ? this.wasTaken(row, siteId) : this.wasInTime(row, quiz, options)))) {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
         }

@@ -79,6 +79,15 @@ const ASK_INTERVAL = 30_000;
 /** So many milliseconds after the end most sites still take what was on its way. */
 const ON_THE_WAY = 10_000;
 
+/** What is about to be handed in. */
+interface LastAnswers {
+    /** What the site may not have of the page. An attempt that is made offline has that on the device. */
+    unsent: AddonModQuizUnsentAnswer[];
+    /** Whether most sites would take it now. */
+    isInTime: boolean;
+    hasFiles: boolean;
+}
+
 /** An attempt: its questions page by page, and what they came to before it is handed in. */
 @Component({
     selector: 'page-addon-mod-quiz-player',
@@ -480,7 +489,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** The countdown has come to its end. */
     protected async endByTime(): Promise<void> {
-        const unsent = this.getUnsent();
+        const last = this.readLast();
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
@@ -492,7 +501,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.workCount++;
         this.isBusy.set(true);
         try {
-            await this.endUntilOver(unsent);
+            await this.endUntilOver(last);
         } finally {
             this.workCount--;
             this.isBusy.set(this.workCount > 0 || this.isOver);
@@ -500,7 +509,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** Hands in until the site is known to have ended the attempt. Each second counts: nothing is waited for but a connection. */
-    private async endUntilOver(unsent: AddonModQuizUnsentAnswer[]): Promise<void> {
+    private async endUntilOver(last: LastAnswers): Promise<void> {
         let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
             const connected = firstValueFrom(this.network.onConnect());
@@ -508,14 +517,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             try {
                 if (this.quizzes.isAttemptFinished(this.play()!.attempt.state)) {
                     // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
-                    const isLikely =
-                        this.quizzes.isAttemptHandedIn(this.play()!.attempt.state) &&
-                        this.isInTime() &&
-                        this.answers.hasAllFiles();
-                    await this.utils.ignoreErrors(this.late.keep(this.play()!, unsent, isLikely));
+                    const isLikely = this.quizzes.isAttemptHandedIn(this.play()!.attempt.state) && last.isInTime && last.hasFiles;
+                    await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
                     await this.close();
                 } else {
-                    await this.end({ finish: true, timeUp: true });
+                    // Asked after the end, a site may take no answer, and still have the attempt handed in.
+                    await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
                 }
             } catch (error) {
                 // The app goes on trying, and says so. A refusal needs its reason.
@@ -577,10 +584,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         return (await this.takeUpAgain()) ? this.play()!.attempt.state : AddonModQuizProvider.ATTEMPT_FINISHED;
     }
 
-    private async end(how: AddonModQuizHandIn): Promise<void> {
+    private async end(how: AddonModQuizHandIn, last?: LastAnswers): Promise<void> {
         const task = async () => {
             if (!this.isOver) {
-                await this.handInForGood(how);
+                await this.handInForGood(how, last);
                 await this.close();
             }
         };
@@ -590,11 +597,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** Completes when the attempt is over. Of the last answers that the site has not got, the user is told. */
-    private async handInForGood(how: AddonModQuizHandIn): Promise<void> {
+    private async handInForGood(
+        how: AddonModQuizHandIn,
+        { hasFiles, isInTime, unsent }: LastAnswers = this.readLast(),
+    ): Promise<void> {
         const play = this.play()!;
-        const unsent = this.getUnsent();
-        const isInTime = this.isInTime();
-        const hasFiles = this.answers.hasAllFiles();
         let isLikely = false;
         try {
             const isWhole = await this.answers.handIn(how);
@@ -614,14 +621,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await (isLikely || keeping);
     }
 
-    /** Whether sites take what is handed in now. */
-    private isInTime(): boolean {
-        return !this.knownEnd || this.clock.now(this.siteId) < this.knownEnd * 1000 + ON_THE_WAY;
-    }
-
-    /** What the site may not have of the page. An attempt that is made offline has that on the device. */
-    private getUnsent(): AddonModQuizUnsentAnswer[] {
-        return this.play()!.offline || this.summary() ? [] : this.answers.getUnsent();
+    private readLast(): LastAnswers {
+        return {
+            unsent: this.play()!.offline || this.summary() ? [] : this.answers.getUnsent(),
+            isInTime: !this.knownEnd || this.clock.now(this.siteId) < this.knownEnd * 1000 + ON_THE_WAY,
+            hasFiles: this.answers.hasAllFiles(),
+        };
     }
 
     private async isOverOnSite(): Promise<boolean> {
