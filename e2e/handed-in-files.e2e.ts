@@ -111,7 +111,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
     delete files['/map.txt'];
     expect(await readSite()).toEqual(files);
 
-    // The app is started in another tab, and a link in the form leads to a second one, which is given up.
+    // The app is started in another tab, and a link in the form leads to a second one, which shows the same and is given up.
     await edit('Five. ');
     await addFile(app, 'late.txt', 'late');
     const tab = await context.newPage();
@@ -120,11 +120,11 @@ test('handed-in files stay as they are through five changes: their folders, thei
     await expect(screen(tab, 'mainmenu')).toBeVisible();
     await tab.close();
     await form.getByRole('link', { name: 'the rules' }).click();
-    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(form).toHaveCount(0);
     await assignment.getByRole('button', { name: 'Edit your work' }).click();
-    await expect(form.getByText('essay.txt')).toBeVisible();
+    await expect(form.getByText('late.txt')).toBeVisible();
     await form.getByRole('button', { name: 'Back' }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await assignment.getByRole('button', { name: 'Back' }).click();
     await expect(form.getByText('late.txt')).toBeVisible();
     await save();

@@ -211,11 +211,9 @@ export class CoreFilepoolFiles {
         const copy = site.containsUrl(request.url) ? await find() : undefined;
         const download = this.downloadUrl(request, false);
         try {
-            while (copy && (await site.outlasts(download))) {
-                // Then the download goes on for the next time.
-                if (site.isSilent()) {
-                    return copy;
-                }
+            if (copy && (await site.outlasts(download)) && site.isSilent()) {
+                // The download goes on for the next time.
+                return copy;
             }
 
             return { url: await download, storedAt: Date.now(), isOld: false };
