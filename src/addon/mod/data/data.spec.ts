@@ -228,7 +228,9 @@ describe('Databases', () => {
 
     it('show what becomes of entries far down in the list, pass none over, and begin anew for people who want that', async () => {
         // On a busy machine the site may seem silent. What is stored then fills no gap.
-        vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(false);
+        const silence = TestBed.inject(CoreSiteSilence);
+        vi.spyOn(silence, 'outlasts').mockResolvedValue(false);
+        vi.spyOn(silence, 'isSilent').mockReturnValue(false);
         const { instance } = await tests.getModule(BOOKS);
         const [{ id: field }] = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
         for (let number = 1; number <= 60; number++) {
