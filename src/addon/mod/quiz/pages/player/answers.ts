@@ -223,8 +223,9 @@ export class AddonModQuizAnswers {
 
             return this.handInOnline({}, way);
         });
-        // A site that is asked anything after the end closes the attempt.
-        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.getTimeLeft() > this.saveTime) {
+        // A site that is asked anything after the end closes the attempt. But some tell their time only with that.
+        const mayAsk = !this.clock.isKnown(this.shown.play()!.siteId) || this.getTimeLeft() > this.saveTime;
+        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && mayAsk) {
             await this.followSite().catch(() => void this.catchUp());
         }
 
