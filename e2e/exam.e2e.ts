@@ -64,12 +64,17 @@ async function addPhoto(app: Page, name: string): Promise<void> {
     await expect(player(app).getByText(name)).toBeVisible();
 }
 
-test('a device that was left behind takes nothing back that was answered on another', async ({ page, site, browser }) => {
+/** Begins the exam with a clock that the flow can set. */
+async function startByClock(page: Page, site: RunningDemoSite): Promise<void> {
     await page.clock.install();
     await page.goto('/');
     await page.getByRole('button', { name: 'Skip' }).click();
     await logInAs(page, site);
     await open(page, site, 'Start the quiz');
+}
+
+test('a device that was left behind takes nothing back that was answered on another', async ({ page, site, browser }) => {
+    await startByClock(page, site);
     await player(page).getByLabel('Bowline').check();
 
     const phone = await openOtherDevice(browser, site);
@@ -98,11 +103,7 @@ test('an older answer that could not be saved in time gives way to a newer one o
     site,
     browser,
 }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await startByClock(page, site);
     await page.context().setOffline(true);
     await player(page).getByRole('textbox').fill('A bowline');
     await player(page).getByLabel('Bowline').check();
@@ -172,11 +173,7 @@ test('answers that come after the site has closed an attempt are kept at hand, a
     page,
     site,
 }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await startByClock(page, site);
     await player(page).getByLabel('Bowline').check();
     await player(page).getByRole('textbox').fill('Reef knot');
     site.control.changeModule(site.control.findModule(EXAM), { settings: { timeclose: Math.floor(Date.now() / 1000) - 120 } });
@@ -191,11 +188,7 @@ test('answers that come after the site has closed an attempt are kept at hand, a
 });
 
 test('who is given more time in the last minutes goes on with it, and hands in when that is over', async ({ page, site }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await startByClock(page, site);
     site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit: 4200 } });
     site.control.setClock(3555);
     await page.clock.fastForward('59:15');
@@ -215,11 +208,7 @@ test('who is given more time in the last minutes goes on with it, and hands in w
 });
 
 test('six photos go up while the essay is written, and hold no answer back at the end', async ({ page, site }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await startByClock(page, site);
     await next(page).click();
     const names = Array.from({ length: 6 }, (_, index) => `page-${index + 1}.jpg`);
     let uploads = 0;
@@ -260,11 +249,7 @@ test('what is written while a photo is handed in counts, also when the site answ
     page,
     site,
 }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await startByClock(page, site);
     await next(page).click();
     await expect(player(page).getByText('Draw your course')).toBeVisible();
 

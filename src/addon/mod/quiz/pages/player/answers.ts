@@ -334,7 +334,9 @@ export class AddonModQuizAnswers {
         // What is checked on the way in an attempt that is made offline stays in the device's store until that is done.
         const noted = offline === this.shown.play()!.offline ? leaving : [];
         const sent = this.changes.noteLeaving(noted, (slot) => toSiteValues(bySlot.get(slot)?.answers ?? {}));
-        slots.filter(() => !isOnlySaved && !offline).forEach((slot) => this.behind.add(slot));
+        if (!isOnlySaved && !offline) {
+            slots.forEach((slot) => this.behind.add(slot));
+        }
         try {
             const result = await send(answers);
             this.changes.noteArrived(sent, isOnlySaved);
