@@ -10,6 +10,7 @@ import type { CoreQuestionNamedValue } from '@core/question/providers/records';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -682,6 +683,31 @@ describe('An attempt that is made offline', () => {
             expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
             expect(await getRefused(play)).toEqual([]);
         });
+
+        it.each(['hangs', 'is refused'])(
+            'brings the text while the file %s as the time ends, and keeps the file at hand',
+            async (fate) => {
+                const { play, slot } = await write();
+                await quizzes().processAttempt(play, {}, { finish: true });
+                const timeclose = Math.floor(Date.now() / 1000) - (fate === 'hangs' ? 4 : 0);
+                const info = { endtime: timeclose, isfinished: false, preventnewattemptreasons: [], warnings: [] };
+                vi.spyOn(quizzes(), 'getAttemptAccessInformation').mockResolvedValue(info);
+                tests.site.control.changeModule(play.quiz.coursemodule, { settings: { allowofflineattempts: true, timeclose } });
+                if (fate === 'hangs') {
+                    tests.site.control.fail('silence', '/webservice/upload.php');
+                } else {
+                    const error = Object.assign(new Error('Too large'), { errorcode: 'maxbytes' });
+                    vi.spyOn(TestBed.inject(CoreFileUploaderProvider), 'uploadFiles').mockRejectedValue(error);
+                }
+                setOnline(true);
+                expect((await sync(play)).warnings).toEqual([expect.stringContaining('not all of your files')]);
+                const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
+                expect(review.questions.find((question) => question.slot === slot)!.html).toContain('tide');
+                const [refused] = await getRefused(play);
+                const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
+                expect(files.map((file) => file.name)).toEqual(['tide.txt']);
+            },
+        );
 
         it.each(['answers', 'no questions'])(
             'leaves them at hand when it was closed elsewhere, and its review shows %s',

@@ -14,9 +14,6 @@ import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
-/** How many files go up at a time. Browsers open few connections to a site, and answers need one too. */
-const AT_A_TIME = 3;
-
 /** A draft area, as the last upload left it. */
 interface Draft {
     id: number;
@@ -137,11 +134,10 @@ export class AddonQtypeEssayFiles {
 
         const online = files.filter((file) => !isLocalFile(file));
         const added = files.filter(isLocalFile).filter((file) => !draft.local.has(file));
-        for (let index = 0; index < added.length; index += AT_A_TIME) {
-            const taken = [...draft.local.values()].map((filename) => ({ filename }));
-            const batch = [...online, ...taken, ...added.slice(index, index + AT_A_TIME)];
-            await this.uploader.uploadFiles(draftId, batch, owner.siteId, (file, name) => draft.local.set(file, name));
-        }
+        const taken = [...draft.local.values()].map((filename) => ({ filename }));
+        await this.uploader.uploadFiles(draftId, [...online, ...taken, ...added], owner.siteId, (file, name) =>
+            draft.local.set(file, name),
+        );
     }
 
     /** Brings what was stored offline into a draft area that holds what the site has. */

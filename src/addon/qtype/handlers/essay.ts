@@ -118,7 +118,10 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
         }
     }
 
-    /** The areas that the site gave for the text's files and for the attachments are new ones by now. */
+    /**
+     * The areas that the site gave for the text's files and for the attachments are new ones by now. Only the files take time: the answers
+     * are ready before.
+     */
     async prepareSyncData(question: CoreQuestionRecord, answers: CoreQuestionAnswers, owner: CoreQuestionOwner): Promise<void> {
         const { itemId, attachments } = findEssayFields(question.html);
         if (itemId && answers[ITEM_ID] !== undefined) {
@@ -129,10 +132,11 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
         if (attachments) {
             answers['attachments'] = attachments.value;
         }
-        if (answers[OFFLINE_FILES]) {
-            await this.files.uploadStored(question, String(answers[OFFLINE_FILES]), Number(answers['attachments']), owner);
-        }
+        const files = answers[OFFLINE_FILES];
         delete answers[OFFLINE_FILES];
+        if (files) {
+            await this.files.uploadStored(question, String(files), Number(answers['attachments']), owner);
+        }
     }
 
     deleteOfflineData(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<void> {

@@ -58,6 +58,9 @@ export interface CoreFileLimits {
     size?: number | null;
 }
 
+/** How many files go up at a time. Browsers open few connections to a site, and answers need one too. */
+const AT_A_TIME = 3;
+
 /** Stores the files of a form for later, and brings them to the site. */
 @Service()
 export class CoreFileUploaderProvider {
@@ -365,13 +368,14 @@ export class CoreFileUploaderProvider {
     ): Promise<void> {
         const names = getTakenNames(files.filter((file) => !isLocalFile(file)));
         const uploads = files.filter(isLocalFile).map((file) => ({ file, name: takeName(names, file.name) }));
+        const uploadNext = async () => {
+            for (let upload = uploads.shift(); upload; upload = uploads.shift()) {
+                const kept = await this.replaceDraftFile(upload.file, upload.name, itemId, siteId);
+                onUploaded?.(upload.file, kept);
+            }
+        };
 
-        await allSettledOrFail(
-            uploads.map(async ({ file, name }) => {
-                const kept = await this.replaceDraftFile(file, name, itemId, siteId);
-                onUploaded?.(file, kept);
-            }),
-        );
+        await allSettledOrFail(Array.from({ length: AT_A_TIME }, uploadNext));
     }
 
     async canDeleteDraftFiles(siteId?: string): Promise<boolean> {

@@ -33,6 +33,10 @@ const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
+/** So many milliseconds after the end the answers leave without the files that are still on their way. */
+const FILES_GRACE = 5000;
+/** The longest time that a timer takes. */
+const LONGEST = 2 ** 31 - 1;
 
 /** Whether the time for an attempt is up right now, by the milliseconds that are left. */
 const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
@@ -56,17 +60,18 @@ export class AddonModQuizAttemptSender {
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** The slots whose answers had to give way. */
-    private readonly overtaken = new WeakMap<Row, Set<number>>();
+    /** The slots whose answers had to give way, or whose files came too late. */
+    private readonly lost = new WeakMap<Row, Set<number>>();
 
     /** Gives the state that the attempt has on the site then. */
     async send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         const { fresh, siteId } = sending;
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         try {
-            if (isEnding(await this.getTimeLeft(row, siteId))) {
+            if (isEnding(await this.getTimeLeft(row, stored))) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
-                const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-                const state = await this.sendWith(row, sending, stored).catch((error) => {
+                const known = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+                const state = await this.sendWith(row, sending, known).catch((error) => {
                     if (!this.utils.isWebServiceError(error)) {
                         throw error;
                     }
@@ -86,11 +91,10 @@ export class AddonModQuizAttemptSender {
     }
 
     /** Milliseconds until the time for an attempt is up, as far as the device knows. */
-    private async getTimeLeft({ id, quizid }: Row, siteId: string): Promise<number> {
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
-        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quizid, id, stored));
+    private async getTimeLeft({ id, quizid }: Row, options: CoreOutboxSending<Row>['fresh']): Promise<number> {
+        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quizid, id, options));
 
-        return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
+        return access?.endtime ? access.endtime * 1000 - this.clock.now(options.siteId) : Infinity;
     }
 
     /** @param source Options for reading what the attempt is compared with before it is sent. */
@@ -110,21 +114,23 @@ export class AddonModQuizAttemptSender {
             throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
         }
 
-        const [{ answer: questions, preflightData }, answers] = await Promise.all([
+        const [{ answer: questions, preflightData }, answers, end] = await Promise.all([
             this.rules.read({ quiz, attempt }, before, (data) => this.quizzes.getAttemptSummary(attempt.id, data, before)),
             this.offline.getAnswers(row.id, siteId),
+            this.getTimeLeft(row, before).then((left) => Date.now() + left),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
         const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
-        const { held, overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
+        const all = { answers, questions, open, owner };
+        const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
             throw CoreWSError.refused();
         }
         // Most sites take what arrives so early. Files may have taken a while by now.
-        const isLikely = source !== fresh && (await this.getTimeLeft(row, siteId)) > -ON_THE_WAY;
+        const isLikely = Math.abs(end - Date.now()) < ON_THE_WAY;
         // Nobody could change it any more before it is abandoned.
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size);
         let { state } = attempt;
@@ -137,7 +143,11 @@ export class AddonModQuizAttemptSender {
             await this.offline.noteSent(row.id, leaving, siteId);
         }
         if (held.size) {
-            const slots = new Set(Object.keys(valid).map(getQuestionSlotFromName));
+            const slots = new Set(
+                Object.keys(valid)
+                    .map(getQuestionSlotFromName)
+                    .filter((slot) => !withoutFiles.has(slot)),
+            );
             // What is given back of an attempt that is over should be whole.
             if (slots.size && !this.quizzes.isAttemptFinished(state)) {
                 await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options);
@@ -164,8 +174,12 @@ export class AddonModQuizAttemptSender {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
         }
+        if (withoutFiles.size && !overtaken.size && !(isOver && (await this.isReviewed(row, siteId)))) {
+            this.lost.set(row, withoutFiles);
+            refuse(row, CoreWSError.refused(this.say('warningfileslost')));
+        }
         if (overtaken.size) {
-            this.overtaken.set(row, overtaken);
+            this.lost.set(row, new Set([...overtaken, ...withoutFiles]));
             const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
             refuse(row, CoreWSError.refused(this.say(reason)));
         }
@@ -175,8 +189,10 @@ export class AddonModQuizAttemptSender {
 
     /** Whether the site has all answers of an attempt that is over, although its reply got lost. */
     async hasArrived(row: Row, siteId: string): Promise<boolean> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+
         // Asked now, the site would close an attempt that never got there. To send it once more does no harm.
-        return !isEnding(await this.getTimeLeft(row, siteId)) && this.isOnSite(row, siteId);
+        return !isEnding(await this.getTimeLeft(row, stored)) && this.isOnSite(row, siteId);
     }
 
     private async isOnSite(row: Row, siteId: string): Promise<boolean> {
@@ -214,7 +230,7 @@ export class AddonModQuizAttemptSender {
 
     /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
     async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
-        const overtaken = this.overtaken.get(row);
+        const some = this.lost.get(row);
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
@@ -222,7 +238,7 @@ export class AddonModQuizAttemptSender {
             this.quizzes.getAttemptSummary(row.id, {}, stored).catch(() => []),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
-        const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
+        const lost = [...answers].filter(([slot]) => !some || some.has(slot));
         const withFiles = lost.filter(([, { answers: own }]) => own['attachments_offline']).map(([slot]) => slot);
 
         return {
@@ -236,7 +252,7 @@ export class AddonModQuizAttemptSender {
                 )
                 .join(''),
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
-            ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
+            ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
     }
 
@@ -318,6 +334,7 @@ export class AddonModQuizAttemptSender {
      * Sorts out the answers to questions that have been answered elsewhere since.
      *
      * @param all With the `open` questions, which still take answers.
+     * @param patience Until when files are waited for.
      */
     private async validateQuestions(
         attemptId: number,
@@ -327,7 +344,8 @@ export class AddonModQuizAttemptSender {
             open: AddonModQuizQuestionWSData[];
             owner: CoreQuestionOwner;
         },
-    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number>; held: Set<number> }> {
+        patience: number,
+    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number>; held: Set<number>; withoutFiles: Set<number> }> {
         const { answers, open, owner, questions } = all;
         const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
             this.offline.classifyAnswersInQuestions(version),
@@ -335,6 +353,7 @@ export class AddonModQuizAttemptSender {
         const valid: CoreQuestionAnswers = {};
         const overtaken = new Set<number>();
         const held = new Set<number>();
+        const withoutFiles = new Set<number>();
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
@@ -358,13 +377,50 @@ export class AddonModQuizAttemptSender {
                 continue;
             }
             const prepared = { ...own, ':sequencecheck': question.sequencecheck };
-            await this.types.prepareSyncData(question, prepared, owner);
+            if (!(await this.prepare(question, prepared, owner, patience))) {
+                withoutFiles.add(slot);
+            }
             for (const [name, value] of Object.entries(prepared)) {
                 valid[prefix + name] = value;
             }
         }
 
-        return { valid, overtaken, held };
+        return { valid, overtaken, held, withoutFiles };
+    }
+
+    /** Readies an answer for the site. Gives whether its files are there too: the answer itself must not wait for them for too long. */
+    private async prepare(
+        question: AddonModQuizQuestionWSData,
+        answers: CoreQuestionAnswers,
+        owner: CoreQuestionOwner,
+        patience: number,
+    ): Promise<boolean> {
+        const hasFiles = !!answers['attachments_offline'];
+        const isLate = hasFiles && patience < Date.now();
+        if (isLate) {
+            delete answers['attachments_offline'];
+        }
+        const preparing = this.types.prepareSyncData(question, answers, owner);
+        if (!hasFiles || isLate) {
+            await preparing;
+
+            return !isLate;
+        }
+        const isThere = preparing.then(
+            () => true,
+            (error) => {
+                if (this.utils.isWebServiceError(error)) {
+                    return false;
+                }
+                throw error;
+            },
+        );
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        const end = new Promise<boolean>((resolve) => {
+            timer = setTimeout(() => resolve(false), Math.min(patience - Date.now(), LONGEST));
+        });
+
+        return Promise.race([isThere, end]).finally(() => clearTimeout(timer));
     }
 
     /** Removes what waited of questions that the site has, while others still wait. */

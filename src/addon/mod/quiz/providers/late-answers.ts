@@ -57,12 +57,14 @@ export class AddonModQuizLateAnswers {
             return false;
         }
         if (lost.length) {
+            const isText = lost.some((answer) => !this.hasText(answer, questions, play));
+            const reason = !isShown ? 'warningattemptunclear' : isText ? 'warninganswerslate' : 'warningfileslost';
             await this.sync.addNotice(
                 {
                     component: AddonModQuizProvider.COMPONENT,
                     itemId: quiz.id,
                     activityId: quiz.id,
-                    warning: this.translate.instant(`addon.mod_quiz.${isShown ? 'warninganswerslate' : 'warningattemptunclear'}`),
+                    warning: this.translate.instant(`addon.mod_quiz.${reason}`),
                     text: lost.map(({ answers, question }) => this.found.toHtml(answers, question)).join(''),
                     folder: await this.keepFiles(lost, play).catch(() => undefined),
                 },
@@ -89,18 +91,25 @@ export class AddonModQuizLateAnswers {
         return undefined;
     }
 
-    private isThere(
+    private isThere(answer: Answer, questions: readonly AddonModQuizQuestionWSData[], play: AddonModQuizPlay): boolean {
+        const { question } = answer;
+        const onSite = questions.find(({ slot }) => slot === question.slot);
+
+        return (
+            !!onSite &&
+            this.hasText(answer, questions, play) &&
+            this.helper.getResponseFileAreaFiles(onSite, 'attachments').length >= this.getFiles(question, play).length
+        );
+    }
+
+    private hasText(
         { answers, question }: Answer,
         questions: readonly AddonModQuizQuestionWSData[],
         play: AddonModQuizPlay,
     ): boolean {
         const onSite = questions.find(({ slot }) => slot === question.slot);
 
-        return (
-            !!onSite &&
-            this.found.holds(onSite, answers, this.getOwner(play)) &&
-            this.helper.getResponseFileAreaFiles(onSite, 'attachments').length >= this.getFiles(question, play).length
-        );
+        return !!onSite && this.found.holds(onSite, answers, this.getOwner(play));
     }
 
     private getFiles(question: AddonModQuizQuestionWSData, play: AddonModQuizPlay): unknown[] {
