@@ -101,6 +101,19 @@ const stories: Record<string, Story> = {
             await waitForSaving(app, site);
         },
     },
+    'the phone was locked': {
+        async goOn(app, site) {
+            const asks = () =>
+                site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+            const before = asks();
+            const now = await app.evaluate(() => Date.now());
+            // While it sleeps nothing runs but its clock.
+            site.control.setClock(Math.round((now - Date.now()) / 1000) + 600);
+            await app.clock.setSystemTime(now + 600_000);
+            await app.evaluate(() => dispatchEvent(new Event('focus')));
+            await expect.poll(asks).toBeGreaterThan(before);
+        },
+    },
     'a picture never came': {
         // What is answered offline was downloaded before, and is read again once the site has the answers.
         begin: (site, isOffline) => isOffline || holdBack(site),

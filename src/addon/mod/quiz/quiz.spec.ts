@@ -342,6 +342,18 @@ describe('An attempt that is made offline', () => {
         expect(await handIn()).toEqual({ [first]: '0' });
         expect(await handIn()).toEqual({});
 
+        // What was saved is there, whatever becomes of the hand-in.
+        page.autoSave.startCheckChangesProcess();
+        choose(1, '1');
+        await page.autoSave.saveNow();
+        tests.site.control.fail('cut', 'mod_quiz_process_attempt', 1);
+        await expect(page.handIn()).rejects.toThrow();
+        expect(page.getUnsent()).toEqual([]);
+        choose(1, '0');
+        expect(page.getUnsent()).toHaveLength(1);
+        expect(await handIn()).toEqual({ [first]: '0' });
+        page.autoSave.stopCheckChangesProcess();
+
         // A script adds the answer to the second question when that is sent.
         const types = TestBed.inject(CoreQuestionDelegate);
         vi.spyOn(types, 'hidesAnswers').mockImplementation(({ slot }) => slot === 2);

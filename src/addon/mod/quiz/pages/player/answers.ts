@@ -265,7 +265,7 @@ export class AddonModQuizAnswers {
     }
 
     private async save(): Promise<void> {
-        if (!document.hidden && this.getSaveDelay() === undefined) {
+        if (!document.hidden && this.isTooLate()) {
             // The one before it took too long.
             throw new CoreError();
         }
@@ -541,8 +541,12 @@ export class AddonModQuizAnswers {
         const left = this.getTimeLeft();
         const delay = Math.min(period, Math.max(LAST_DELAY, left - LAST_MINUTE));
 
-        // A site may end the attempt when it finds answers too late, and without them. The hand-in takes them in time.
-        return left - delay < 2 * this.saveTime ? undefined : delay;
+        return this.isTooLate(delay) ? undefined : delay;
+    }
+
+    /** A site may end the attempt when it finds answers too late, and without them. The hand-in takes them in time. */
+    private isTooLate(delay = 0): boolean {
+        return !this.shown.play()!.offline && this.getTimeLeft() - delay < 2 * this.saveTime;
     }
 
     /** Seconds until the end of the attempt. */

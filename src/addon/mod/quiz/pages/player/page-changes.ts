@@ -29,6 +29,8 @@ interface Entry {
     saved?: AddonModQuizVersion;
     /** What left last, as long as nobody knows whether it arrived. */
     sent?: AddonModQuizVersion;
+    /** Whether that, or something that left before it, may have taken the place of what was there. */
+    isUnsure?: boolean;
 
     /** What another device did to the half that is not changed here: to its text, as long as the fields hold this, or to its files. */
     otherHalf?: { beside: string; text?: CoreQuestionAnswers; files?: CoreQuestionAnswers };
@@ -127,9 +129,8 @@ export class AddonModQuizPageChanges {
     /** Whether files are all that is new, so that what the fields hold may be older than what the site has. */
     hasOnlyNewFiles(slot: number): boolean {
         const entry = this.entries.get(slot);
-        const { handedIn, saved, sent, text } = entry ?? {};
 
-        return this.hasNewFiles(slot) && !saved && handedIn?.text === text && (!sent || sent.text === text);
+        return !!entry && hasNewFiles(entry) && !entry.saved && isTextThere(entry);
     }
 
     /** Whether there is no sign of a change but a touch, after which a script may hold another answer. */
@@ -168,6 +169,7 @@ export class AddonModQuizPageChanges {
     ): AddonModQuizVersion[] {
         return taken.map(({ slot, text }) => {
             const entry = this.entries.get(slot) ?? this.open(slot);
+            entry.isUnsure ||= entry.isHidden || (entry.saved ?? entry.handedIn)?.text !== text;
             entry.sent = { slot, text, files: entry.uploaded, answers: getAnswers(slot) };
             entry.isHidden = false;
 
@@ -181,7 +183,12 @@ export class AddonModQuizPageChanges {
             const entry = this.entries.get(version.slot);
             // Of two that overtook each other nobody knows which one came last.
             if (entry?.sent === version) {
-                Object.assign(entry, { sent: undefined, saved: undefined, [isOnlySaved ? 'saved' : 'handedIn']: version });
+                Object.assign(entry, {
+                    sent: undefined,
+                    isUnsure: false,
+                    saved: undefined,
+                    [isOnlySaved ? 'saved' : 'handedIn']: version,
+                });
             }
         }
     }
@@ -222,7 +229,7 @@ export class AddonModQuizPageChanges {
     }
 }
 
-const isTextThere = ({ handedIn, isHidden, saved, sent, text }: Entry): boolean =>
-    !isHidden && !sent && (saved ?? handedIn)?.text === text;
+const isTextThere = ({ handedIn, isHidden, isUnsure, saved, text }: Entry): boolean =>
+    !isHidden && !isUnsure && (saved ?? handedIn)?.text === text;
 
 const hasNewFiles = ({ files, handedIn }: Entry): boolean => files !== (handedIn?.files ?? 0);

@@ -4,6 +4,7 @@ import {
     ChangeDetectorRef,
     Component,
     computed,
+    DestroyRef,
     effect,
     ElementRef,
     inject,
@@ -14,6 +15,7 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -22,8 +24,9 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, merge } from 'rxjs';
 
+import { CoreError } from '@classes/error';
 import { CoreTurns } from '@classes/turns';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -76,7 +79,7 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 const END_PAUSE = 3000;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
-/** So many milliseconds after the end most sites still take what was on its way. */
+/** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
 const ON_THE_WAY = 10_000;
 
 /** What is about to be handed in. */
@@ -208,6 +211,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private workCount = 0;
 
     constructor() {
+        const returning = merge(inject(Platform).resume, this.network.onConnect()).subscribe(() => void this.keepTime());
+        inject(DestroyRef).onDestroy(() => returning.unsubscribe());
         effect(() => {
             const form = this.form()?.nativeElement;
             for (const touch of TOUCHES) {
@@ -286,9 +291,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.canReturn()) {
                 this.takeEnd(endtime);
             }
-            if (this.endTime() && !this.clock.isKnown(this.siteId)) {
-                void this.utils.ignoreErrors(this.learnTime());
-            }
+            void this.keepTime();
         } catch (error) {
             if (this.dom.isCanceledError(error)) {
                 // There is nothing to see without what the rules want to know.
@@ -304,13 +307,20 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    /**
+     * Has the site tell its time as long as there is some left: after the end that would close the attempt. A phone that was locked may
+     * not know any more how much has passed. Never fails.
+     */
+    private async keepTime(): Promise<void> {
+        const isOpen = !!this.knownEnd && this.canReturn() && !this.isOver;
+        if (isOpen && !this.clock.isKnown(this.siteId) && !this.isPast(ON_THE_WAY)) {
+            await this.utils.ignoreErrors(this.learnTime());
+        }
+    }
+
     /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
     private async learnTime(): Promise<void> {
         const { attempt, preflightData, quiz } = this.play()!;
-        if (this.isPast() && (await this.sync.hasDataToSync(quiz.id, this.siteId))) {
-            // What waits on the device has to be there first.
-            return;
-        }
         const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         await this.quizzes.processAttemptOnline(attempt.id, {}, preflightData, {}, this.siteId);
         // The page itself may have changed there. An attempt that is made offline must not go on with half of that.
@@ -339,9 +349,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.takeEnd(access.endtime);
     }
 
-    /** Whether a site that is asked anything now may close the attempt before the last answers are there. */
-    private isPast(): boolean {
-        return !!this.knownEnd && this.clock.now(this.siteId) >= this.knownEnd * 1000;
+    /** Whether a site that is asked anything now, or some milliseconds later, may close the attempt before the last answers are there. */
+    private isPast(later = 0): boolean {
+        return !!this.knownEnd && this.clock.now(this.siteId) + later >= this.knownEnd * 1000;
     }
 
     private takeEnd(endtime: number): void {
@@ -490,6 +500,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** The countdown has come to its end. */
     protected async endByTime(): Promise<void> {
         const last = this.readLast();
+        if (this.clock.isKnown(this.siteId) && !this.isPast()) {
+            // The site has told its time since the countdown began.
+            this.restartCountdown();
+
+            return;
+        }
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
@@ -541,26 +557,24 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         try {
             const state = await (this.play()!.offline ? this.askWithStored() : this.askQuietly());
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
+            if (this.canReturn() && !this.clock.isKnown(this.siteId)) {
+                // There is time left, and nobody knows how much.
+                this.endTime.set(0);
+            }
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
                 return true;
             }
+            this.autoSave.hasFailed.set(!this.play()!.offline);
         }
         if (this.canReturn()) {
-            if (this.clock.isKnown(this.siteId)) {
-                // The site has told its time with that.
-                this.restartCountdown();
-            } else {
-                this.endTime.set(0);
-                const pause = new Promise((resolve) =>
-                    setTimeout(resolve, Math.min(ASK_INTERVAL, this.clock.getDoubt(this.siteId))),
-                );
-                void Promise.race([firstValueFrom(this.network.onConnect()), pause]).then(() => {
-                    if (!this.isOver && !this.screen.isGone) {
-                        void this.endByTime();
-                    }
-                });
-            }
+            const doubt = Math.min(ASK_INTERVAL, Math.max(END_PAUSE, this.clock.getDoubt(this.siteId)));
+            const pause = new Promise((resolve) => setTimeout(resolve, this.clock.isKnown(this.siteId) ? 0 : doubt));
+            void Promise.race([firstValueFrom(this.network.onConnect()), pause]).then(() => {
+                if (!this.isOver && !this.screen.isGone) {
+                    void this.endByTime();
+                }
+            });
         }
 
         return !this.canReturn();
@@ -574,12 +588,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** The same for an attempt that is made offline, and which the site gets as a whole. */
     private async askWithStored(): Promise<string> {
         if (!this.app.isOnline()) {
-            return this.play()!.attempt.state;
+            throw new CoreError();
         }
         await this.handOver();
         await this.sendStored();
-        // Without anything new it was not asked.
-        await this.utils.ignoreErrors(this.learnTime());
+        if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
+            // Without anything new it was not asked.
+            await this.utils.ignoreErrors(this.learnTime());
+        }
 
         return (await this.takeUpAgain()) ? this.play()!.attempt.state : AddonModQuizProvider.ATTEMPT_FINISHED;
     }
