@@ -95,6 +95,32 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(refused).toBeEmpty();
 });
 
+test('a file waits while its uploads break off, though the site is there, and people hear of it', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openWriting(app);
+    const page = screen(app, 'examples-writing');
+    site.control.fail('cut', '/webservice/upload.php');
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await chooseFile(app, 'essay.txt');
+    await page.getByRole('button', { name: 'Save' }).click();
+    const waits = page.getByText('Saved on this device');
+    await expect(waits).toBeVisible();
+
+    const comeBack = () => app.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+    const notice = page.locator('core-refused-work');
+    await expect(async () => {
+        await comeBack();
+        await expect(notice).toContainText('The file could not be uploaded.', { timeout: 1000 });
+    }).toPass();
+    await expect(notice).toContainText('They stay on this device and are sent later.');
+
+    site.control.behave();
+    await comeBack();
+    await expect(waits).toBeHidden();
+    await expect(page.getByRole('button', { name: 'essay.txt' })).toBeVisible();
+    await expect(notice).toBeEmpty();
+});
+
 test('a recording ends before it is too large for the site, and nobody loses it by one touch', async ({ app, site }) => {
     site.control.limitUploads(40_000);
     await logInAs(app, site);

@@ -10,8 +10,11 @@ import { CoreUtilsProvider } from '../utils/utils';
 /** How often a site must have kept work waiting before people are told: some trouble passes at once. */
 const TRIES = 3;
 
-/** Errors that may last for ever, though they say nothing about the work: what sends it is switched off, or the site can't store it. */
-const HOLDING_ERRORS = new Set(['functionmissing', 'dmlwriteexception']);
+/**
+ * Errors that may last for ever, though they say nothing about the work: what sends it is switched off, the site can't store it, or its
+ * files don't get through.
+ */
+const HOLDING_ERRORS = new Set(['functionmissing', 'dmlwriteexception', 'uploadbroken']);
 
 /** Work has to wait until somebody does something on the site, such as opening an activity again. */
 export class CoreSyncHeldError extends CoreError {}

@@ -48,6 +48,8 @@ const PASSING_ERRORS = new Set([
     'servicenotavailable',
     // Of the app itself: by what it knows, the site does not offer the function.
     'functionmissing',
+    // The same: an upload broke off, and nobody can tell why.
+    'uploadbroken',
 
     // It cannot reach, read or write its database.
     'dbconnectionfailed',

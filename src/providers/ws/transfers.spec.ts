@@ -128,11 +128,7 @@ describe('files of sites', () => {
     describe('that a proxy or a firewall turns away', () => {
         /** What comes of an upload, while the site answers other requests, or does not. */
         const send = async (upload: () => Promise<unknown>, isSiteThere = true) => {
-            transfer.upload.mockImplementationOnce(async () => {
-                transfer.onProgress.mock.lastCall![0]({ lengthComputable: true, loaded: 9, total: 9 });
-
-                return upload();
-            });
+            transfer.upload.mockImplementationOnce(upload);
             const http = TestBed.inject(HttpTestingController);
             let isOver = false;
             const sending = ws
@@ -149,18 +145,14 @@ describe('files of sites', () => {
             return sending;
         };
         const page = (responseCode: number) => async () => ({ responseCode, response: '<h1>No</h1>' });
-        const lose = () => Promise.reject(new DeviceFileTransferError(-1, 'film.mp4', siteUrl, 0));
+        const hide = () => Promise.reject(new DeviceFileTransferError(-1, 'film.mp4', siteUrl, 0));
 
-        it('are refused when it says so, unless it turns away everything', async () => {
+        it('are refused when the browser lets it say so, unless it turns away everything', async () => {
             expect(await send(page(413))).toBe(true);
             expect(await send(page(403))).toBe(true);
             expect(await send(page(403), false)).toBe(false);
             expect(await send(page(502))).toBe(false);
-        });
-
-        it('are refused after three whole uploads in vain where the browser hides its answer', async () => {
-            const results = [await send(lose), await send(lose, false), await send(lose), await send(lose), await send(lose)];
-            expect(results).toEqual([false, false, false, true, false]);
+            expect(await send(hide)).toBe(false);
         });
     });
 

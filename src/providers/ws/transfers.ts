@@ -25,12 +25,6 @@ const MAX_SILENCE = 30000;
 /** The same once all of a file is there: a site may look through it for harm before it answers. */
 const MAX_SILENCE_AFTER_UPLOAD = 600000;
 
-/**
- * After how many whole uploads in vain a file counts as refused. Browsers hide the status of answers that do not come from the site
- * itself, so one may have been a lost connection.
- */
-const MAX_VAIN_UPLOADS = 3;
-
 /** How the site refuses a file. */
 interface UploadRefusal {
     error?: string;
@@ -47,9 +41,6 @@ export class CoreWSTransfers {
     private readonly transfer = inject(DeviceFileTransfer);
     private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
-
-    /** How often all of a file was sent, to a site that was there, without an answer. */
-    private readonly vainUploads = new Map<string, number>();
 
     constructor(
         private readonly http: CoreWSHttp,
@@ -198,30 +189,19 @@ export class CoreWSTransfers {
             chunkedMode: false,
             headers: { Connection: 'close' },
         };
-        let isWhole = false;
-        const noteProgress: CoreWSProgressListener = (progress) => {
-            isWhole = progress.lengthComputable && progress.loaded >= progress.total;
-            onProgress?.(progress);
-        };
         try {
-            const result = await this.carry(
+            return await this.carry(
                 path,
                 (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
-                noteProgress,
+                onProgress,
                 true,
             );
-            this.vainUploads.delete(path);
-
-            return result;
         } catch (error) {
             this.logger.error('The transfer failed', describeError(error));
-            if (isWhole && (await this.http.isAnswering(preSets.siteUrl))) {
-                const count = (this.vainUploads.get(path) ?? 0) + 1;
-                this.vainUploads.set(path, count);
-                if (count >= MAX_VAIN_UPLOADS) {
-                    this.vainUploads.delete(path);
-                    throw CoreWSError.refused(this.translate('core.fileuploader.errorwhileuploading'));
-                }
+            if (await this.http.isAnswering(preSets.siteUrl)) {
+                // A lost connection, or a refusal that the browser hides: people hear of it if it lasts.
+                const message = this.translate('core.fileuploader.errorwhileuploading');
+                throw new CoreWSError({ message, errorcode: 'uploadbroken' });
             }
             throw this.translate('core.errorinvalidresponse');
         }
