@@ -503,6 +503,19 @@ describe('CoreOutbox', () => {
         expect(world.posts['a']).toEqual(['a']);
     });
 
+    it('sends no edit before earlier rows, which its own editor holds back', async () => {
+        start({ compare: (a, b) => (a.time ?? 0) - (b.time ?? 0) });
+        const row = (name: string, time: number, text = name) => ({ topic: 1, name, text, time });
+        await getDb().insertRecords('posts', [row('a', 1), row('b', 2)]);
+        const editing = sync.outbox.edit(row('b', 2), 'a');
+        await editing.row;
+
+        expect(await sync.outbox.submit(row('b', 2, 'changed'), 'a')).toEqual({ sent: false });
+        editing.end();
+        await sync.outbox.sync(1);
+        expect(world.posts['a']).toEqual(['a', 'changed']);
+    });
+
     it('finds the one to blame when a call for many is refused, and hears what the site says of each', async () => {
         const calls: string[][] = [];
         start({

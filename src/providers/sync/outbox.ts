@@ -647,12 +647,12 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return { sent: false };
     }
 
-    /** Sends the rows of the item that go before a row. Gives whether none of them has to wait for a connection. */
+    /** Sends the rows of the item that go before a row. Gives whether none of them has to wait, be it for an editor to close. */
     private async sendEarlier(row: Row, siteId: string): Promise<boolean> {
         const { compare, getItemId } = this.options;
         const earlier = compare && (await this.getItemRows(getItemId(row), siteId)).filter((other) => compare(other, row) < 0);
 
-        return !earlier?.length || !(await this.sendRows(earlier, siteId)).failures.length;
+        return !earlier?.length || !(await this.sendRows(earlier, siteId)).remains;
     }
 
     private runSync(itemId: string | number, siteId: string): Promise<CoreSyncResult> {
