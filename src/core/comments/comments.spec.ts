@@ -113,6 +113,19 @@ describe('Comments', () => {
         expect(refused.every(({ warning }) => /not/.test(warning))).toBe(true);
     });
 
+    it('stay on the site when it refuses what they were changed to', async () => {
+        site.control.fail('truncated', 'core_comment_add_comments', 1);
+        expect(await comments.addComment('Meet at low tide', ...ITEM)).toBe(false);
+        setOnline(false);
+        await comments.addComment('Buy spam at low tide', ...ITEM);
+        setOnline(true);
+        await syncNow();
+        expect([(await getTexts())[0], await getWaiting()]).toEqual(['Meet at low tide', []]);
+        const activityId = TestBed.inject(CoreCommentsSyncProvider).getSyncId(...ITEM);
+        const refused = TestBed.inject(CoreSyncProvider).getRefusedWork(CoreCommentsSyncProvider.COMPONENT, { activityId });
+        expect(await refused).toMatchObject([{ text: '<p>Buy spam at low tide</p>' }]);
+    });
+
     it.each([
         ['a site that tells how many there are', [{ count: 37, comments: 15 }], ['37']],
         ['none', [{ comments: 0 }], ['0']],

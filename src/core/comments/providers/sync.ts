@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
+import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, isSameWork } from '@providers/sync/arrival';
 import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -52,7 +52,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         table: this.offline.comments,
         getItemId: (row) => this.getItemSyncId(row),
         send: (row, { siteId }) => this.addComment(row, siteId),
-        amend: (row, earlier, { siteId }) => this.makeRoom(row, earlier, siteId),
+        amend: (row, earlier, { siteId }) => this.replaceComment(row, earlier, siteId),
         findOnSite: (row, options) => this.findComments(row, options),
         getEntryId: ([comment]) => comment?.id,
         updateStored: (row, stored) => this.enterComment(row, stored),
@@ -143,19 +143,37 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         return this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId);
     }
 
-    /** Sites cannot change comments, so the earlier one makes room. */
-    private async makeRoom(row: CoreCommentsOfflineComment, earlier: CoreCommentsComment[], siteId: string): Promise<'deleted'> {
+    /**
+     * Sites cannot change comments, so the earlier one goes: once the later one is there, which the site may refuse. It is there already if
+     * this broke off before.
+     */
+    private async replaceComment(
+        row: CoreCommentsOfflineComment,
+        earlier: CoreCommentsComment[],
+        siteId: string,
+    ): Promise<CoreCommentsComment[]> {
         const ids = earlier.map(({ id }) => Number(id));
         if (!ids.length) {
             throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
         }
-        await this.deleteComments(row, ids, siteId);
-        const site = await this.sitesProvider.getSite(siteId);
-        await site
-            .changeStored<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, ids))
-            .catch(() => undefined);
+        const since = Number(earlier[0].timecreated);
+        const { sent, found } = await this.findComments(row, { ...askSite(siteId), since });
+        const known = found.find((entry) => entry.id > Math.max(...ids) && isSameWork(sent, entry));
+        const answer = known?.answer ?? (await this.addComment(row, siteId));
+        try {
+            await this.deleteComments(row, ids, siteId);
+            const site = await this.sitesProvider.getSite(siteId);
+            await site
+                .changeStored<CoreCommentsPage>(this.getCacheKey(row), (page) => dropComments(page, ids))
+                .catch(() => undefined);
+        } catch (error) {
+            // What the site does not let go stays beside the later one.
+            if (!this.isRefusal(error)) {
+                throw error;
+            }
+        }
 
-        return 'deleted';
+        return answer;
     }
 
     private deleteComments(item: CoreCommentsItem, ids: number[], siteId: string): Promise<void> {
