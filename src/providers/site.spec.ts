@@ -6,6 +6,7 @@ import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSiteReader } from './site/reader';
 import { CoreSiteSilence } from './site/silence';
+import { filepoolSchema, PACKAGES_TABLE } from './filepool/tables';
 import { siteSchema } from './sites/tables';
 import { CoreUtils } from './utils/utils';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
@@ -607,17 +608,22 @@ describe('CoreSite', () => {
             await expect(site.getCacheUsage()).resolves.toBe(2 * size);
         });
 
-        it('gives a new answer the place of the oldest on a full device, first of those of former weeks that belong to nothing', async () => {
+        it('gives a new answer the place of the oldest on a full device, and none of what was downloaded', async () => {
             call.mockImplementation((_, { id }) => ({ count: 7, text: String(id).repeat(30_000) }));
+            const db = site.getDb();
+            await db.createTablesFromSchema(filepoolSchema.tables!);
+            const component = 'bvaModTest';
+            const download = { component, updated: 1, status: 'outdated' };
+            await db.insertRecord(PACKAGES_TABLE, { ...download, id: 'a', componentId: 1 });
+            await db.insertRecord(PACKAGES_TABLE, { ...download, id: 'b', componentId: 3, status: 'not_downloaded' });
             const keep = async (id: number, known: number) => {
-                await read(id === 1 ? { component: 'bvaModTest' } : {}, { id });
-                await vi.waitFor(async () => expect(await site.getDb().countRecords(CoreSite.WS_CACHE_TABLE)).toBe(known));
+                const preSets = [{}, { component, componentId: 1 }, { component }, { component, componentId: 3 }][id] ?? {};
+                await read(preSets, { id });
+                await vi.waitFor(async () => expect(await db.countRecords(CoreSite.WS_CACHE_TABLE)).toBe(known));
             };
             for (const id of [1, 2, 3, 4, 5]) {
                 await keep(id, id);
             }
-            const db = site.getDb();
-            await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: 1 }, { rowid: 3 });
             await db.execute('PRAGMA max_page_count = 1');
             const write = db.executeBatch.bind(db);
             vi.spyOn(db, 'executeBatch').mockImplementation((statements) =>
@@ -625,7 +631,7 @@ describe('CoreSite', () => {
             );
             await keep(6, 4);
             const rows = await db.getAllRecords<{ data: string }>(CoreSite.WS_CACHE_TABLE);
-            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['2', '4', '5', '6']);
+            expect(rows.map(({ data }) => (JSON.parse(data) as { text: string }).text[0])).toEqual(['1', '2', '5', '6']);
         });
 
         it('stores nothing on a site that forbids it', async () => {

@@ -3,6 +3,7 @@ import SparkMD5 from 'spark-md5';
 import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 
 import { isDeviceFull } from '@device/databases';
+import { PACKAGES_TABLE } from '@providers/filepool/tables';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreSiteAnswer } from './answer';
@@ -39,8 +40,7 @@ export interface CoreStoredAnswerChange {
  */
 export type CoreSiteAnswerAge = 'current' | 'invalidated' | 'overtaken';
 
-/** How long every answer is as dear as those of activities, in milliseconds. */
-const KEPT_TIME = CoreConstants.SECONDS_WEEK * 1000;
+const DOWNLOADED = `SELECT component, componentId FROM ${PACKAGES_TABLE} WHERE status <> '${CoreConstants.NOT_DOWNLOADED}'`;
 
 interface LookUpOptions {
     /** Whether to look by the presets' key, whatever the arguments were. */
@@ -144,15 +144,12 @@ export class CoreSiteResponseCache {
             if (!isDeviceFull(error)) {
                 throw error;
             }
-            // The oldest make room: an answer that is stored again gets a new place at the end. First go those of former weeks that belong to
-            // nothing, as courses and activities may have been downloaded.
-            const sum = 'SUM(octet_length(data)) OVER (ORDER BY component IS NOT NULL OR ABS(expirationTime) > ?, rowid)';
-            const oldest = `SELECT rowid, ${sum} - octet_length(data) AS before FROM ${TABLE}`;
+            // The oldest make room: an answer that is stored again gets a new place at the end. What was downloaded stays, and what leads to it.
+            const isKept = `component IS NOT NULL AND (componentId IS NULL OR (component, componentId) IN (${DOWNLOADED}))`;
+            const sum = 'SUM(octet_length(data)) OVER (ORDER BY rowid)';
+            const others = `SELECT rowid, ${sum} - octet_length(data) AS before FROM ${TABLE} WHERE NOT (${isKept})`;
             await this.db.executeBatch([
-                [
-                    `DELETE FROM ${TABLE} WHERE rowid IN (SELECT rowid FROM (${oldest}) WHERE before < ?)`,
-                    [Date.now() - KEPT_TIME, 2 * data.length],
-                ],
+                [`DELETE FROM ${TABLE} WHERE rowid IN (SELECT rowid FROM (${others}) WHERE before < ?)`, [2 * data.length]],
                 ...statements,
             ]);
         }
