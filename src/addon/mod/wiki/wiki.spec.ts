@@ -73,6 +73,12 @@ describe('Wikis', () => {
         expect(element.textContent).not.toContain('Not sent yet');
     });
 
+    it('count as sent once the site has them, though it does not say soon how they look there', async () => {
+        const { module } = await tests.open('All about the harbour');
+        tests.site.control.fail('silence', 'mod_wiki_get_page_contents');
+        expect(await write(module, 'Buoys')).toMatchObject({ sent: true });
+    });
+
     it('keep what somebody else was quicker to write about, and the text that the site refused', async () => {
         const module = await tests.getModule('All about the harbour');
         setOnline(false);

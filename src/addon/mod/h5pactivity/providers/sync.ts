@@ -30,12 +30,11 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         compare: (a, b) => a.id - b.id,
         send: ({ component, statements }, { siteId }) => this.xapi.postStatementsOnline(component, statements, siteId),
         findOnSite: (row, options) => this.findAttempts(row, options),
-        cleanUp: async ({ activityid }, siteId, isGivenUp) => {
-            if (!isGivenUp) {
-                // So that the result shows if the connection goes again.
-                const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-                await this.activities.getUserAttempts(activityid, options).catch(() => undefined);
-            }
+        cleanUp: async ({ activityid }, siteId) => {
+            const site = await this.sitesProvider.getSite(siteId);
+            const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            // So that the result shows if the connection goes again. The next one need not wait for that.
+            await site.outlasts(this.activities.getUserAttempts(activityid, options));
         },
         describe: ({ extra }) => ({ name: extra }),
         refresh: async ([{ activityid }], siteId) => this.activities.records.invalidateAnswers(activityid, siteId),

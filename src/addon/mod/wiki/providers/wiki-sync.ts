@@ -50,11 +50,10 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         },
         findOnSite: (page, options) => this.findPages(page, options),
         updateStored: (page, stored) => this.enterPage(page, stored),
-        cleanUp: async (page, siteId, isGivenUp) => {
-            if (!isGivenUp) {
-                // So that it can still be read if the connection goes again.
-                await this.readContents(page, siteId).catch(() => undefined);
-            }
+        cleanUp: async (page, siteId) => {
+            const site = await this.sitesProvider.getSite(siteId);
+            // So that it can still be read if the connection goes again. Who waits to hear that it was sent need not wait for that.
+            await site.outlasts(this.readContents(page, siteId));
         },
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
         refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
