@@ -26,6 +26,7 @@ import {
     gradeOf,
     gradingStatusOf,
     groupOf,
+    hasOwnRecord,
     memoryOf,
     newAttempt,
     settingsOf,
@@ -194,7 +195,10 @@ export const mod_assign_get_grades = fn(
     (call, { assignmentids: [id] }) => {
         const module = call.instance('assign', id);
         const all = [...memoryOf(call.site, module).grades.values()].flat();
-        const grades = all.filter(({ user }) => user === call.user.id || teaches(call, module));
+        const grades = all
+            .filter(({ user }) => user === call.user.id || teaches(call, module))
+            // The list is made from what students have begun.
+            .filter(({ user }) => hasOwnRecord(call.site, module, user));
 
         return grades.length
             ? {
@@ -277,6 +281,7 @@ export const mod_assign_submit_for_grading = fn(
 );
 
 function noteWork(call: Call, module: Module, attempt: Attempt): void {
+    attemptsOf(call.site, module, call.user.id, true);
     call.noteUpdate(module, 'submissions', attempt.id);
     completeActivity(call, module);
 }

@@ -10,6 +10,7 @@ import {
     gradeOf,
     gradingStatusOf,
     groupOf,
+    hasOwnRecord,
     needsGrading,
     settingsOf,
     studentsOf,
@@ -114,20 +115,24 @@ export function lastAttempt(call: Call, module: Module, user: User): Record<stri
     const settings = settingsOf(module);
     const group = groupOf(site, module, user.id);
     const last = attemptsOf(site, module, user.id).at(-1)!;
-    const own = attemptsOf(site, module, user.id, true).at(-1)!;
     const isOpen = !findObstacle(module, user.id, last) && (!settings.team || !!group);
     const isOwner = user.id === call.user.id;
+    const own = isOwner || hasOwnRecord(site, module, user.id) ? attemptsOf(site, module, user.id, true).at(-1)! : undefined;
     const hasSubmitted = settings.teamAll && last.submittedBy.has(user.id);
     const missing = settings.teamAll && group ? [...group.members].filter((id) => !last.submittedBy.has(id)) : [];
     const hasContent = !!last.text || site.filesIn(filesArea(module, last)).length > 0;
 
     return {
-        submission: attemptRecord(
-            call,
-            module,
-            settings.team ? { ...own, status: hasSubmitted ? 'submitted' : own.status } : last,
-            { userid: user.id },
-        ),
+        ...(own
+            ? {
+                  submission: attemptRecord(
+                      call,
+                      module,
+                      settings.team ? { ...own, status: hasSubmitted ? 'submitted' : own.status } : last,
+                      { userid: user.id },
+                  ),
+              }
+            : {}),
         ...(settings.team ? { teamsubmission: attemptRecord(call, module, last, { groupid: group?.id }) } : {}),
         ...(group && settings.team ? { submissiongroup: group.id } : {}),
         submissiongroupmemberswhoneedtosubmit: last.status === 'draft' ? missing : [],

@@ -174,6 +174,10 @@ export function attemptsOf(site: SiteState, module: Module, userId: number, isOw
     return known;
 }
 
+/** Whether a student has begun something. Who leaves the work of a group to others may never. */
+export const hasOwnRecord = (site: SiteState, module: Module, userId: number): boolean =>
+    memoryOf(site, module).attempts.has(`user${userId}`);
+
 export function newAttempt(site: SiteState, number: number, status: Attempt['status'] = 'new'): Attempt {
     const time = now();
 

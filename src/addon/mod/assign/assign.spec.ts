@@ -69,6 +69,12 @@ describe('Assignments', () => {
 
         return { ...submission!, text };
     };
+    /** The grade of a student, also of one who has handed in nothing. */
+    const getGivenGrade = async (assignid: number, userid: number) => {
+        const answer = await tests.site.control.act('teacher', 'mod_assign_get_submission_status', { assignid, userid });
+
+        return Number((answer as AddonModAssignSubmissionStatus).feedback?.grade?.grade);
+    };
     const written = (text: string) => ({ onlinetext_editor: { text, format: 1, itemid: 0 } });
     const save = async (name: string, text: string) => {
         const { id, course } = await findAssign(name);
@@ -532,6 +538,21 @@ describe('Assignments', () => {
         expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
     });
 
+    it('can be graded offline before the grades are released, while somebody only opens the grading elsewhere', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { id, course } = await findAssign('Marked in steps');
+        const { submissions } = await assignments().getSubmissions(id);
+        const graded = new Set((await assignments().getAssignmentGrades(id)).map(({ userid }) => userid));
+        const { userid } = submissions!.find((submission) => !graded.has(submission.userid!))!;
+        setOnline(false);
+        await assignments().submitGradingForm(id, userid!, course, 70, 0, false, 'inreview', false, {}, {}, undefined, 0);
+        // It leaves a record without a grade.
+        const jsonformdata = JSON.stringify('addattempt=0&workflowstate=&applytoall=0');
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', { assignmentid: id, userid, jsonformdata });
+        setOnline(true);
+        expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
+    });
+
     it('are downloaded without asking again how everybody is graded in their course', async () => {
         await logIn(tests.site.url, 'teacher');
         const downloads = TestBed.inject(AddonModAssignPrefetchHandler);
@@ -565,12 +586,7 @@ describe('Assignments', () => {
                     assignfeedbackcomments_editor: { text: `<p>${points}</p>`, format: 1 },
                 },
             );
-        const getGrade = async () => {
-            const params = { assignid: id, userid: row.userid };
-            const answer = await tests.site.control.act('teacher', 'mod_assign_get_submission_status', params);
-
-            return Number((answer as AddonModAssignSubmissionStatus).feedback?.grade?.grade);
-        };
+        const getGrade = () => getGivenGrade(id, row.userid!);
         const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
         await assignments().getSubmissionStatus(id, { userId: row.userid });
 
@@ -659,8 +675,7 @@ describe('Assignments', () => {
             }
             await sync();
 
-            const grades = await assignments().getAssignmentGrades(id, { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
-            const ofGroup = group.map((member) => Number(grades.find(({ userid }) => userid === member.id)?.grade));
+            const ofGroup = await Promise.all(group.map((member) => getGivenGrade(id, member.id)));
             expect(await getRefused('A bridge, built together')).toEqual([]);
             expect(new Map(group.map((member, index) => [member.id, ofGroup[index]]))).toEqual(
                 new Map([[first, 16], [second, 14], [third, corrected], ...others.map((userId) => [userId, 16] as const)]),
@@ -727,9 +742,9 @@ describe('Assignments', () => {
             await sync();
 
             expect(await getRefused(name)).toEqual([]);
-            const grades = await assignments().getAssignmentGrades(id, { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
-            const getGrade = (userId: number) => Number(grades.find(({ userid }) => userid === userId)?.grade);
-            expect([getGrade(first.id), getGrade(second.id)]).toEqual([16, 14]);
+            // Now they are open to everybody.
+            tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { workflow: false } });
+            expect(await Promise.all([first, second].map((member) => getGivenGrade(id, member.id)))).toEqual([16, 14]);
         },
     );
 
@@ -985,6 +1000,24 @@ describe('Assignments', () => {
                 }
             },
         );
+
+        it.each([
+            ['has handed in nothing', { workflow: true }, 1],
+            ['has no grade yet', { workflow: false }, 0],
+        ])('stay with the others of a group when a member who %s gets a new state', async (_, settings, toAll) => {
+            const name = 'A bridge, built together';
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
+            const { assign, userId, reopen } = await open(name);
+            const student = { assignid: assign.id, courseid: assign.course, userid: userId };
+            const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+            const [mate] = await TestBed.inject(AddonModAssignHelperProvider).findTeamMates(student, siteId);
+            await act(assign.id, mate, `grade=16&applytoall=${toAll}&workflowstate=inreview`);
+
+            const form = await reopen(CoreSitesReadingStrategy.OnlyNetwork);
+            form['change']({ workflowState: 'released' });
+            expect(await form.submitGrade()).toBe(true);
+            expect(await getGivenGrade(assign.id, mate)).toBe(16);
+        });
 
         it('can be commented once the form has come after all', async () => {
             const { show } = await open('Sketches of a stone');

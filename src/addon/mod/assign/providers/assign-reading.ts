@@ -158,7 +158,7 @@ export abstract class AddonModAssignReading {
 
     /**
      * How a student's last attempt is graded, also where that is not shown to students yet. Gives nothing where nobody can tell: the
-     * list of grades does not know blind ids.
+     * list of grades does not know blind ids, and may leave out who has handed in nothing, though their group was graded.
      */
     async getKnownGrade(
         assign: AddonModAssignAssign,
@@ -178,7 +178,11 @@ export abstract class AddonModAssignReading {
         const own = grades?.filter(({ userid }) => Number(userid) === userId) ?? [];
         const grade = own.find(({ attemptnumber = attempt }) => (attempt ?? attemptnumber) === attemptnumber);
 
-        return grades && { grade: grade?.grade, gradeddate: grade?.timemodified ?? 0 };
+        const isListed = !!grade || (!!grades && !!lastattempt?.submission);
+        // Whoever opens the grading in a browser leaves a record without a grade.
+        const hasGrade = Number(grade?.grade ?? -1) >= 0;
+
+        return isListed ? { grade: grade?.grade, gradeddate: hasGrade ? grade!.timemodified : 0 } : undefined;
     }
 
     /** All submissions, for who may see them. */

@@ -7,12 +7,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignSyncProvider } from './assign-sync';
-import type {
-    AddonModAssignAssign,
-    AddonModAssignGrade,
-    AddonModAssignListedSubmission,
-    AddonModAssignSubmission,
-} from './records';
+import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from './records';
 import { getStudentKey, GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
@@ -56,8 +51,11 @@ export class AddonModAssignSubmissionRows {
             await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
         }
         const waiting = await this.helper.getWaitingGrades(assign.id, siteId);
+        // A grade below nothing is none.
+        const graded = new Set(grades.filter(({ grade }) => Number(grade ?? 0) >= 0).map(({ userid }) => userid));
+        const gradedTeams = new Set(listed.filter(({ userid }) => graded.has(userid!)).map(({ groupid }) => groupid));
         const all = await inParts(listed, async (row) =>
-            row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, grades, siteId)) } : row,
+            row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, graded, gradedTeams, siteId)) } : row,
         );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const gradedAt = new Map<number, number>();
@@ -108,14 +106,14 @@ export class AddonModAssignSubmissionRows {
 
     private async findGrading(
         assign: AddonModAssignAssign,
-        { userid, submitid, blindid }: AddonModAssignListedSubmission,
-        grades: AddonModAssignGrade[],
+        { userid, submitid, blindid, groupid }: AddonModAssignListedSubmission,
+        graded: ReadonlySet<number>,
+        gradedTeams: ReadonlySet<number | undefined>,
         siteId: string,
     ): Promise<Pick<AddonModAssignListedSubmission, 'gradeddate' | 'gradingstatus'>> {
-        if (userid && !assign.markingworkflow) {
-            // A grade below nothing is none.
-            const hasGrade = grades.some((entry) => entry.userid === userid && parseFloat(entry.grade ?? '0') >= 0);
-
+        const hasGrade = !!userid && graded.has(userid);
+        // Who has handed in nothing may be missing among the grades, though their group has one.
+        if (userid && !assign.markingworkflow && (hasGrade || !gradedTeams.has(groupid))) {
             return { gradingstatus: hasGrade ? GradingStatus.graded : GradingStatus.notGraded };
         }
         const options = { userId: submitid, isBlind: !!blindid, cmId: assign.cmid, siteId };

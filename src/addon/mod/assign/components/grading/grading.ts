@@ -268,6 +268,11 @@ export class AddonModAssignGradingComponent {
         }
         const changes = getGradeChanges(form.values, values);
         const isGradeUntouched = changes.points === undefined && changes.scaleId === undefined;
+        const isToAll = !!assign.teamsubmission && values.applyToAll;
+        const isNone = grade === '' || grade === -1;
+        // An empty field would erase grades that nobody here can see: that of the student, or those of others in the group. Sites that
+        // take no outcomes want a grade each time.
+        const mayErase = !form.isGradeKnown || (isToAll && isNone && !form.isWaiting && this.assignments.isOutcomesEditEnabled());
         const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>
             itemNumber === undefined || changes.outcomes[id] === undefined ? [] : [[itemNumber, changes.outcomes[id]]],
         );
@@ -280,12 +285,11 @@ export class AddonModAssignGradingComponent {
                 assign.id,
                 studentKey,
                 assign.course,
-                // An empty field would erase a grade that nobody here can see.
-                !form.isGradeKnown && isGradeUntouched ? null : grade,
+                isGradeUntouched && mayErase ? null : grade,
                 this.submission()?.attemptnumber ?? -1,
                 values.addAttempt,
                 assign.markingworkflow ? values.workflowState : '',
-                !!assign.teamsubmission && values.applyToAll,
+                isToAll,
                 { ...form.waitingOutcomes, ...(Object.fromEntries(outcomes) as Record<string, number>) },
                 pluginData,
                 this.siteId,
