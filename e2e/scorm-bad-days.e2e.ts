@@ -2,7 +2,7 @@ import { chromium, type Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { packageName, played, press as pressIn, readAttempt } from './scorm-packages.ts';
+import { countAttempts, findPackage, packageName, played, press as pressIn, readAttempt } from './scorm-packages.ts';
 import { appIsKept, expect, goOffline, logInAs, openActivity, packagesPlay, test, useDemoSite } from './support.ts';
 
 test.use(packagesPlay);
@@ -180,6 +180,47 @@ test('a package asks in a window of its own where the browser hides its question
     await expect(played(app).getByText('not attempted')).toBeVisible();
     await app.reload();
     await expect.poll(async () => (await readAttempt(site, packageName, 3))[1]).toMatchObject({ status: 'completed' });
+});
+
+test('a harmful package writes into no other one', async ({ app, site }) => {
+    const other = 'A day on the shore';
+    const { scoes } = (await site.control.act('student', 'mod_scorm_get_scorm_scoes', {
+        scormid: await findPackage(site, other),
+    })) as { scoes: { id: number; scormtype: string }[] };
+    const foreign = { [`1/${scoes.find(({ scormtype }) => scormtype === 'sco')!.id}/cmi.core.lesson_status`]: 'passed' };
+    const files = {
+        // It reaches all that its player does.
+        'lesson.html': `<!doctype html><button onclick="report(40)">Report</button><script>
+            const foreign = ${JSON.stringify(foreign)};
+            const { MessagePort: { prototype: port }, Storage: { prototype: storage }, API } = parent;
+            const { postMessage } = port;
+            const { setItem } = storage;
+            port.postMessage = function (message, options) {
+                Object.assign(message.changes ?? {}, foreign);
+                postMessage.call(this, message, options);
+            };
+            storage.setItem = function (name, text) {
+                setItem.call(this, name, JSON.stringify({ ...JSON.parse(text), ...foreign }));
+            };
+            API.LMSInitialize('');
+            function report(score) { API.LMSSetValue('cmi.core.score.raw', score); API.LMSCommit(''); }
+            addEventListener('pagehide', () => report(50));
+            </script>`,
+    };
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    const readScore = async () => (await readAttempt(site, packageName))[1]['score_raw'];
+    await press(app, 'Report');
+    await expect.poll(readScore).toBe('40');
+    expect(await countAttempts(site, other)).toBe(0);
+
+    // What it says now lies in the player until the app begins again.
+    await app.reload();
+    await expect.poll(readScore).toBe('50');
+    expect(await countAttempts(site, other)).toBe(0);
 });
 
 test('there are no more attempts than allowed, and the player says what the site refuses', async ({ app, site }) => {

@@ -38,8 +38,15 @@ export interface AddonModScormEnd {
     event: string;
 }
 
-/** Sorts what a package has changed. It may send anything, so only what can be meant is taken. */
-export function readChanges(changes: Record<string, unknown>): {
+/**
+ * Sorts what a package has changed. It may send anything, so only what can be meant is taken.
+ *
+ * @param scos All objects of the package. Sites know objects by their number alone, so others may be of another activity.
+ */
+export function readChanges(
+    changes: Record<string, unknown>,
+    scos: readonly { id: number }[],
+): {
     tracks: (AddonModScormTrack & { attempt: number })[];
     ends: AddonModScormEnd[];
     /** When the last of it was changed. */
@@ -48,7 +55,9 @@ export function readChanges(changes: Record<string, unknown>): {
     const read = Object.entries(changes).flatMap(([name, value]) => {
         const [, attempt, scoid, element] = /^(\d{1,9})\/(\d{1,15})\/(finished|cmi\.[\w.]{1,250})$/.exec(name) ?? [];
 
-        return element ? [{ attempt: Number(attempt), scoid: Number(scoid), element, value: String(value) }] : [];
+        return element && scos.some(({ id }) => id === Number(scoid))
+            ? [{ attempt: Number(attempt), scoid: Number(scoid), element, value: String(value) }]
+            : [];
     });
 
     return {

@@ -223,13 +223,15 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         rows: readonly AddonModScormOfflineAttemptRecord[],
         siteId: string,
     ): Promise<void> {
+        const [{ scormid }] = rows;
         try {
+            const scos = await this.scorms.getScos(scormid, { siteId });
             await this.player.collectChanges(address, {
                 name: 'scorm12',
                 store: async (changes) => {
-                    const { changed, tracks } = readChanges(changes);
-                    await this.offline.saveLastWords(rows[0].scormid, tracks, changed, siteId);
-                    this.sender.noteNewer(rows[0].scormid, tracks, siteId);
+                    const { changed, tracks } = readChanges(changes, scos);
+                    await this.offline.saveLastWords(scormid, tracks, changed, siteId);
+                    this.sender.noteNewer(scormid, tracks, siteId);
                 },
             });
             await Promise.all(rows.map((row) => this.offline.updateAttempt(row, { played: '' }, siteId)));

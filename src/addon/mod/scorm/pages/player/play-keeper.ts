@@ -11,7 +11,7 @@ import { AddonModScormEnd, readChanges } from '../../classes/play-data';
 import { MODENORMAL } from '../../constants';
 import { AddonModScormOpenAttempt } from '../../providers/scorm-helper';
 import { AddonModScormAttemptSender, getAttemptKey } from '../../providers/attempt-sender';
-import type { AddonModScormAttemptData, AddonModScormRecord } from '../../providers/records';
+import type { AddonModScormAttemptData, AddonModScormRecord, AddonModScormScoRecord } from '../../providers/records';
 import { AddonModScormProvider, enterReported } from '../../providers/scorm';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from '../../providers/scorm-offline';
 
@@ -40,6 +40,8 @@ export class AddonModScormPlayKeeper {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly waitingWork = inject(CoreWaitingWork);
 
+    /** All objects of the package. */
+    scos: readonly AddonModScormScoRecord[] = [];
     /** When the last change was made, by the count of the player. */
     changed = 0;
     /** Whether the device has no room for what is reported. */
@@ -84,7 +86,7 @@ export class AddonModScormPlayKeeper {
     /** Completes when the device has it. If it fails, the player keeps it too, and brings it again with what comes next. */
     async store(changes: Record<string, unknown>): Promise<void> {
         const { scorm, open } = this.play!;
-        const { tracks, ends, changed } = readChanges(changes);
+        const { tracks, ends, changed } = readChanges(changes, this.scos);
         this.changed = Math.max(this.changed, changed);
         const isOwn = ({ attempt }: { attempt: number }) => open.mode === MODENORMAL && attempt === open.attempt;
         // What a closed window of another attempt has left comes with the first changes.

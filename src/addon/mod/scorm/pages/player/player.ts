@@ -301,6 +301,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             this.scorms.getScos(scorm.id, options),
             this.scorms.getScormUserData(scorm.id, this.play()!.attempt, options),
         ]);
+        this.keeper.scos = scos;
         this.contents.set(
             toContents(getScosWithData(scos, this.keeper.enter(data), this.organizationId()), this.organizationId()),
         );
