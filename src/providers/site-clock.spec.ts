@@ -59,6 +59,26 @@ describe('The clock of a site', () => {
         expect(getLead(clock.now('s1'))).toBe(0);
     });
 
+    it.each(['is told anew', 'only tells of the hand-in before'])(
+        'shows the time that is left after a phone was locked between a hand-in and the next answer, which %s',
+        async (answer) => {
+            const clock = await start();
+            clock.set(NOW / 1000, 's1');
+            clock.noteChange(7, NOW / 1000, 's1');
+            await vi.advanceTimersByTimeAsync(5000);
+            clock.noteHandIn(7, Date.now(), 's1');
+            await vi.advanceTimersByTimeAsync(180_000);
+            // While it sleeps nothing runs but its clock.
+            vi.setSystemTime(Date.now() + 600_000);
+            const isNew = answer === 'is told anew';
+            if (isNew) {
+                clock.noteHandIn(7, Date.now(), 's1');
+            }
+            clock.noteChange(7, (isNew ? Date.now() : NOW + 5000) / 1000, 's1');
+            expect([getLead(clock.now('s1')), clock.isKnown('s1')]).toEqual([0, isNew]);
+        },
+    );
+
     it('ends no attempt by the date of an answer, which may be that of a proxy', async () => {
         const clock = await start();
         const date = new Date(NOW + DAY).toUTCString();

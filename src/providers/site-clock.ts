@@ -36,7 +36,7 @@ export class CoreSiteClockProvider {
     /** What sites told last, also before the app was started anew. The clock of the device may have been set since. */
     private readonly earlierOffsets = new Map<string, number>();
     /** The last hand-in of each attempt, by the time that the device runs, and what the attempt said before it. */
-    private readonly handIns = new Map<string, { sentAt: number; before: number }>();
+    private readonly handIns = new Map<string, { sentAt: number; before: number; start: number }>();
     private readonly changes = new Map<string, number>();
     private readonly stored = new Map<string, number>();
 
@@ -62,10 +62,12 @@ export class CoreSiteClockProvider {
 
     noteHandIn(attemptId: number, sentAt: number, siteId = this.sites.getCurrentSiteId()): void {
         const key = `${siteId}#${attemptId}`;
+        const known = this.handIns.get(key);
+        const start = getStart();
         // Of two on their way nobody knows which one an answer tells of.
         this.handIns.set(
             key,
-            this.handIns.get(key) ?? { sentAt: sentAt - getStart(), before: this.changes.get(key) ?? Infinity },
+            known && hasRunOn(known) ? known : { sentAt: sentAt - start, before: this.changes.get(key) ?? Infinity, start },
         );
     }
 
@@ -75,7 +77,8 @@ export class CoreSiteClockProvider {
         const handIn = this.handIns.get(key);
         this.changes.set(key, time);
         // The site's clock shows at least that, and was there only after the hand-in was sent.
-        this.learnFromAttempt(time, siteId, handIn && time > handIn.before ? handIn.sentAt + getStart() : undefined);
+        const isTold = handIn && time > handIn.before && hasRunOn(handIn);
+        this.learnFromAttempt(time, siteId, isTold ? handIn.sentAt + getStart() : undefined);
         this.handIns.delete(key);
     }
 
@@ -197,11 +200,14 @@ const UNKNOWN: Difference = { atLeast: -Infinity, atMost: Infinity, start: 0 };
 /** Whether the site's time is known, and not only that something has happened there. */
 const isTold = ({ atMost }: Difference) => atMost < Infinity;
 
+/** Whether the device has neither slept since then, nor was its clock set. */
+const hasRunOn = ({ start }: { start: number }) => Math.abs(getStart() - start) < JUMP;
+
 /** What was told since the device's clock was set. */
 function getValid(told: Map<string, Difference>, siteId: string): Difference | undefined {
     const difference = told.get(siteId);
 
-    return difference && Math.abs(getStart() - difference.start) < JUMP ? difference : undefined;
+    return difference && hasRunOn(difference) ? difference : undefined;
 }
 
 /** @param after A moment before the site's clock showed that time. */

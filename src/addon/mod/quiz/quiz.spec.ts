@@ -696,30 +696,53 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toEqual([]);
         });
 
-        it.each(['hangs', 'is refused'])(
-            'brings the text while the file %s as the time ends, and keeps the file at hand',
-            async (fate) => {
+        describe('goes without the file', () => {
+            /** @param left Seconds until the end when the site is reached. */
+            const sendWithoutFile = async (left: number, settings: object) => {
                 const { play, slot } = await write();
                 await quizzes().processAttempt(play, {}, { finish: true });
-                const timeclose = Math.floor(Date.now() / 1000) - (fate === 'hangs' ? 4 : 0);
+                const timeclose = Math.floor(Date.now() / 1000) + left;
                 const info = { endtime: timeclose, isfinished: false, preventnewattemptreasons: [], warnings: [] };
                 vi.spyOn(quizzes(), 'getAttemptAccessInformation').mockResolvedValue(info);
-                tests.site.control.changeModule(play.quiz.coursemodule, { settings: { allowofflineattempts: true, timeclose } });
-                if (fate === 'hangs') {
-                    tests.site.control.fail('silence', '/webservice/upload.php');
-                } else {
-                    const error = Object.assign(new Error('Too large'), { errorcode: 'maxbytes' });
-                    vi.spyOn(TestBed.inject(CoreFileUploaderProvider), 'uploadFiles').mockRejectedValue(error);
-                }
+                tests.site.control.changeModule(play.quiz.coursemodule, {
+                    settings: { allowofflineattempts: true, timeclose, ...settings },
+                });
                 setOnline(true);
-                expect((await sync(play)).warnings).toEqual([expect.stringContaining('not all of your files')]);
-                const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
-                expect(review.questions.find((question) => question.slot === slot)!.html).toContain('tide');
+                const { warnings } = await sync(play);
                 const [refused] = await getRefused(play);
                 const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
                 expect(files.map((file) => file.name)).toEqual(['tide.txt']);
-            },
-        );
+                const { html = '' } =
+                    (
+                        await quizzes()
+                            .getAttemptReview(play.attempt.id, fresh)
+                            .catch(() => undefined)
+                    )?.questions.find((question) => question.slot === slot) ?? {};
+
+                return { warnings, html };
+            };
+            const refuseFile = () => {
+                const error = Object.assign(new Error('Too large'), { errorcode: 'maxbytes' });
+                vi.spyOn(TestBed.inject(CoreFileUploaderProvider), 'uploadFiles').mockRejectedValue(error);
+            };
+
+            it('that hangs as the time ends', async () => {
+                tests.site.control.fail('silence', '/webservice/upload.php');
+                const { html, warnings } = await sendWithoutFile(-39, {});
+                expect(warnings).toEqual([expect.stringContaining('not all of your files')]);
+                expect(html).toContain('tide');
+            });
+
+            it.each([
+                ['but says nothing of it where it comes too late itself', -20, { latest: 0 }, 'did not take them'],
+                ['and stays open while there is time to add another', 3600, {}, 'not handed in yet'],
+            ])('that the site refuses, %s', async (_case, left, settings, warning) => {
+                refuseFile();
+                const { html, warnings } = await sendWithoutFile(left, settings);
+                expect(warnings).toEqual([expect.stringContaining(warning)]);
+                expect(html).not.toContain('tide');
+            });
+        });
 
         it.each(['answers', 'no questions'])(
             'leaves them at hand when it was closed elsewhere, and its review shows %s',

@@ -34,7 +34,7 @@ const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
 /** So many milliseconds after the end the answers leave without the files that are still on their way. */
-const FILES_GRACE = 5000;
+const FILES_GRACE = 40_000;
 /** The longest time that a timer takes. */
 const LONGEST = 2 ** 31 - 1;
 
@@ -132,7 +132,8 @@ export class AddonModQuizAttemptSender {
         // Most sites take what arrives so early. Files may have taken a while by now.
         const isLikely = Math.abs(end - Date.now()) < ON_THE_WAY;
         // Nobody could change it any more before it is abandoned.
-        const finish = !!row.finished && !held.size && (isLate || !overtaken.size);
+        const isLast = isLate || end - Date.now() < ON_THE_WAY;
+        const finish = !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !withoutFiles.size);
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
             const leaving = Object.fromEntries(
@@ -161,7 +162,12 @@ export class AddonModQuizAttemptSender {
         }
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
-            await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options);
+            await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options).catch((error) => {
+                // The site has the answers, whatever it refuses to tell.
+                if (!this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+            });
             if (row.currentpage > firstOpenPage && this.quizzes.isNavigationSequential(quiz)) {
                 // Last, since it ends what came before. Should it get lost, the user turns the pages once more.
                 await this.utils.ignoreErrors(this.quizzes.turnPage(row.id, row.currentpage, preflightData, siteId));
@@ -170,17 +176,18 @@ export class AddonModQuizAttemptSender {
         this.rules.forget(row.id, siteId);
         const isSent = Object.keys(valid).length > 0 && !overtaken.size;
         const isOver = this.quizzes.isAttemptFinished(state);
-        if (isSent && isOver && !(await (isLikely ? this.wasTaken(row, siteId) : this.wasInTime(row, quiz, options)))) {
+        const wasTaken = () =>
+            isLikely || withoutFiles.size ? this.wasTaken(row, siteId, questions, isLikely) : this.wasInTime(row, quiz, options);
+        if (isSent && isOver && !(await wasTaken())) {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
-        }
-        if (withoutFiles.size && !overtaken.size && !(isOver && (await this.isReviewed(row, siteId)))) {
-            this.lost.set(row, withoutFiles);
-            refuse(row, CoreWSError.refused(this.say('warningfileslost')));
-        }
-        if (overtaken.size) {
+        } else if (overtaken.size) {
             this.lost.set(row, new Set([...overtaken, ...withoutFiles]));
             const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
+            refuse(row, CoreWSError.refused(this.say(reason)));
+        } else if (withoutFiles.size && !(isOver && (await this.isReviewed(row, siteId)))) {
+            this.lost.set(row, withoutFiles);
+            const reason = row.finished && !isOver ? 'warningfilesnotfinished' : 'warningfileslost';
             refuse(row, CoreWSError.refused(this.say(reason)));
         }
 
@@ -291,20 +298,32 @@ export class AddonModQuizAttemptSender {
         return isInTime || this.isOnSite(row, options.siteId);
     }
 
-    /** Whether a site that most likely took the answers shows no attempt without any of them: it takes all that comes together, or nothing. */
-    private async wasTaken(row: Row, siteId: string): Promise<boolean> {
+    /**
+     * Whether the site shows any of the answers that were new to it: it takes all that comes together, or nothing.
+     *
+     * @param before The questions as the site had them.
+     * @param isLikely What holds where it shows no questions.
+     */
+    private async wasTaken(
+        row: Row,
+        siteId: string,
+        before: readonly AddonModQuizQuestionWSData[],
+        isLikely: boolean,
+    ): Promise<boolean> {
         const [answers, review] = await Promise.all([
             this.getAnswers(row, siteId),
             this.utils.ignoreErrors(this.readReview(row.id, siteId)),
         ]);
-        const given = (review?.questions ?? []).flatMap((question) => {
-            const own = answers.get(question.slot)?.answers ?? {};
-
-            return Object.keys(getBasicAnswers(own)).length ? [{ question, own }] : [];
-        });
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
+        const isThere = (question: AddonModQuizQuestionWSData) =>
+            this.found.holds(question, answers.get(question.slot)!.answers, owner);
+        const changed = before
+            .filter(({ slot }) => Object.keys(getBasicAnswers(answers.get(slot)?.answers ?? {})).length)
+            .filter((question) => !isThere(question))
+            .map(({ slot }) => slot);
+        const shown = (review?.questions ?? []).filter(({ slot }) => changed.includes(slot));
 
-        return !given.length || given.some(({ question, own }) => this.found.holds(question, own, owner));
+        return shown.length ? shown.some(isThere) : isLikely || !changed.length;
     }
 
     /** Why nothing more can be sent of an attempt that is over. */
@@ -362,7 +381,7 @@ export class AddonModQuizAttemptSender {
                 this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, owner.siteId!);
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
             const isOpen = !!question && open.includes(question);
-            if (!(isUntouched && isOpen) && isOnSite(own) && !own['attachments_offline']) {
+            if (!(isUntouched && isOpen) && isOnSite(own) && !this.readFiles(own).offline) {
                 continue;
             }
             // The site may have taken what this device sent before, and the device never heard of it.
@@ -395,7 +414,7 @@ export class AddonModQuizAttemptSender {
         owner: CoreQuestionOwner,
         patience: number,
     ): Promise<boolean> {
-        const hasFiles = !!answers['attachments_offline'];
+        const hasFiles = this.readFiles(answers).offline > 0;
         const isLate = hasFiles && patience < Date.now();
         if (isLate) {
             delete answers['attachments_offline'];
@@ -435,13 +454,16 @@ export class AddonModQuizAttemptSender {
     }
 
     private hasFiles(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
-        const added = answers['attachments_offline'];
-        const { online = [], offline = 0 } = this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(
-            String(added ?? '{}'),
-            {},
-        );
+        const { online, offline } = this.readFiles(answers);
 
         return this.questions.getResponseFileAreaFiles(question, 'attachments').length >= online.length + offline;
+    }
+
+    /** The files that are meant to be with an answer. */
+    private readFiles({ attachments_offline: added }: CoreQuestionAnswers): CoreFileUploaderOfflineFiles {
+        const files = this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(String(added ?? '{}'), {});
+
+        return { online: [], offline: 0, ...files };
     }
 
     private say(key: string): string {

@@ -282,7 +282,8 @@ export class AddonModQuizAnswers {
                 isAutomatic: true,
             });
         } finally {
-            this.saveTime = Math.max((performance.now() - begun) / 1000, this.saveTime / 2);
+            // The app may have slept meanwhile.
+            this.saveTime = Math.min(Math.max((performance.now() - begun) / 1000, this.saveTime / 2), LAST_MINUTE / 2);
         }
     }
 

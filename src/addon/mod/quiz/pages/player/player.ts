@@ -330,6 +330,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
     protected async followEnd(): Promise<void> {
+        void this.keepTime();
         if (this.isPast()) {
             return;
         }
