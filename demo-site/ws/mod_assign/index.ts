@@ -289,6 +289,8 @@ function noteWork(call: Call, module: Module, attempt: Attempt): void {
 interface Grading {
     /** The grade stays as it is without one. */
     grade?: string | number;
+    /** Which attempt is graded; the last one if it is negative. */
+    attemptnumber: number;
     addattempt: boolean;
     workflowstate: string;
     applytoall: boolean;
@@ -297,12 +299,16 @@ interface Grading {
 }
 
 function grade(call: Call, module: Module, student: User, given: Grading): void {
-    const { reopen, team } = settingsOf(module);
+    const { pass, reopen, team } = settingsOf(module);
     const memory = memoryOf(call.site, module);
     const members =
         team && given.applytoall ? [...(groupOf(call.site, module, student.id)?.members ?? [student.id])] : [student.id];
     const attempts = attemptsOf(call.site, module, student.id);
-    const { number } = attempts.at(-1)!;
+    const last = attempts.at(-1)!.number;
+    const number = given.attemptnumber < 0 ? last : given.attemptnumber;
+    if (number > last) {
+        throw new SiteError('invalidattempt', 'There is no such attempt.');
+    }
     for (const user of members) {
         const known = gradeOf(call.site, module, user, number);
         const chosen = String(given.grade).trim() === '' || Number(given.grade) < 0 ? undefined : Number(given.grade);
@@ -321,13 +327,15 @@ function grade(call: Call, module: Module, student: User, given: Grading): void 
         if (given.workflowstate) {
             memory.workflow.set(user, given.workflowstate);
         }
-        if (points !== undefined) {
+        if (points !== undefined && number === last) {
             gradeActivity(call.site, user, module, { grade: points, feedback: changed.comment });
         }
         call.site.noteUpdate(user, module.id, 'grades', changed.id);
     }
-    if (given.addattempt && reopen !== 'none') {
-        attempts.push(newAttempt(call.site, number + 1, 'reopened'));
+    const points = gradeOf(call.site, module, student.id, number)?.grade;
+    const hasFailed = reopen === 'untilpass' && number === last && points !== undefined && points < pass;
+    if (hasFailed || (given.addattempt && reopen !== 'none')) {
+        attempts.push(newAttempt(call.site, last + 1, 'reopened'));
     }
 }
 
@@ -355,6 +363,7 @@ export const mod_assign_submit_grading_form = fn(
         const comment = (form.assignfeedbackcomments_editor as FormRecord | undefined)?.text;
         grade(call, module, student, {
             grade: form.grade === undefined ? undefined : points,
+            attemptnumber: Number(form.attemptnumber ?? -1),
             addattempt: form.addattempt === '1',
             workflowstate: String(form.workflowstate ?? ''),
             applytoall: form.applytoall === '1',

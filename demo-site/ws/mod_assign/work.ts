@@ -28,6 +28,8 @@ export interface AssignSettings {
     workflow: boolean;
     /** `none`, `manual` or `untilpass`. */
     reopen: string;
+    /** With fewer points a student tries again where that goes on until they pass. */
+    pass: number;
     maxattempts: number;
     /** What can be handed in. */
     plugins: string[];
@@ -54,6 +56,7 @@ const defaults: AssignSettings = {
     revealed: false,
     workflow: false,
     reopen: 'none',
+    pass: 0,
     maxattempts: -1,
     plugins: ['onlinetext', 'file', 'comments'],
     wordlimit: 0,

@@ -75,6 +75,15 @@ describe('Assignments', () => {
 
         return Number((answer as AddonModAssignSubmissionStatus).feedback?.grade?.grade);
     };
+    /** What a student got for each attempt. */
+    const getAttempts = async (id: number, userid: number) => {
+        const params = { assignid: id, userid };
+        const answer = await tests.site.control.act('teacher', 'mod_assign_get_submission_status', params);
+        const { feedback, previousattempts = [] } = answer as AddonModAssignSubmissionStatus;
+        const earlier = previousattempts.toSorted((one, other) => one.attemptnumber - other.attemptnumber);
+
+        return [...earlier, feedback].map((attempt) => (attempt?.grade ? Number(attempt.grade.grade) : undefined));
+    };
     const written = (text: string) => ({ onlinetext_editor: { text, format: 1, itemid: 0 } });
     const save = async (name: string, text: string) => {
         const { id, course } = await findAssign(name);
@@ -851,6 +860,48 @@ describe('Assignments', () => {
         const status = await assignments().getSubmissionStatus(id, { userId: userid });
         expect(status.lastattempt!.submission!.attemptnumber).toBe(number + 1);
         expect(Number(status.previousattempts!.at(-1)!.grade!.grade)).toBe(11);
+    });
+
+    it.each([
+        ['only let the student try again', '', 12],
+        ['has graded it, too', '18', 18],
+    ])('give a grade to the attempt that was graded, or back, when a colleague %s meanwhile', async (_, theirs, kept) => {
+        await logIn(tests.site.url, 'teacher');
+        const name = 'Sketches of a stone';
+        const { id, course } = await findAssign(name);
+        const [{ userid }] = (await assignments().getSubmissions(id)).submissions!;
+        await assignments().getSubmissionStatus(id, { userId: userid });
+        setOnline(false);
+        await assignments().submitGradingForm(id, userid!, course, 12, 0, true, '', false, {}, {});
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid: id,
+            userid,
+            jsonformdata: JSON.stringify(`grade=${theirs}&attemptnumber=0&addattempt=1&workflowstate=&applytoall=0`),
+        });
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+
+        expect(await getAttempts(id, userid!)).toEqual([kept, undefined]);
+        expect(await getRefused(name)).toHaveLength(kept === 12 ? 0 : 1);
+    });
+
+    it('are graded once until students pass, also when the answer gets lost', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const name = 'Sketches of a stone';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { reopen: 'untilpass', pass: 10 } });
+        const { id, course } = await findAssign(name);
+        const [{ userid }] = (await assignments().getSubmissions(id)).submissions!;
+        await assignments().getSubmissionStatus(id, { userId: userid });
+        tests.site.control.fail('truncated', 'mod_assign_submit_grading_form');
+        const comment = { assignfeedbackcomments_editor: { text: '<p>Look closer.</p>', format: 1, shown: '' } };
+        expect(await assignments().submitGradingForm(id, userid!, course, 7, 0, false, '', false, {}, comment)).toBe(false);
+        tests.site.control.behave();
+        tests.site.control.forgetRequests();
+        await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+
+        expect(await getAttempts(id, userid!)).toEqual([7, undefined]);
+        expect(getWrites()).toEqual([]);
+        expect(await getRefused(name)).toEqual([]);
     });
 
     describe('in the form of a grader', () => {

@@ -27,8 +27,11 @@ import type {
     AddonModAssignKnownGrade,
     AddonModAssignSubmissionStatus,
 } from './records';
-import { isBlindMarking, SubmissionStatus } from './statuses';
+import { getFeedbackOfEarlier, getGradedDate, isBlindMarking, isGiven, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender, isText } from './submission-sender';
+
+/** Who is graded before anything was handed in is in the first attempt. */
+const getGradedAttempt = ({ attemptnumber }: AddonModAssignOfflineGradeEntry): number => Math.max(attemptnumber, 0);
 
 /** Sends what was handed in and graded offline. */
 @Service()
@@ -195,42 +198,50 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return ['', ...scale.split(',').map((grade) => grade.trim())].indexOf(selected.trim() || '') || 0;
     }
 
-    /** Fails if somebody has given another grade since the grader saw how the student was graded. */
-    async checkGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
-        const { known, feedback } = await this.readStatus(row, askSite(siteId));
-        const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-        const isOwn =
-            (this.hasGrade(known, row) && this.findComments(feedback, row) === true) ||
-            row.groupgrades?.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
-        const isLost = isNewer && !isOwn;
-        if (isLost || this.hasMore(feedback, row)) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
-        }
-    }
-
-    private async sendGrade(
+    /** Fails if somebody has given another grade since the grader saw how the student was graded, unless the site has this one already. */
+    async sendGrade(
         row: AddonModAssignOfflineGradeEntry,
-        { siteId, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
+        { siteId, wasTaken }: Pick<CoreOutboxSending<AddonModAssignOfflineGradeEntry>, 'siteId' | 'wasTaken'>,
     ): Promise<void> {
         const earlier = await this.sendEarlier(row, siteId);
-        if (!wasTaken) {
-            // Earlier builds did not note with a grade what its group had been given.
-            const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
-            await this.checkGrade({ ...row, groupgrades }, siteId);
-        }
+        // Earlier builds did not note with a grade what its group had been given.
+        const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
+        const { addattempt, attemptnumber } = await this.checkGrade({ ...row, groupgrades }, siteId, wasTaken);
         const { userId } = await this.assignments.findStudent(row, siteId);
         await this.assignments.submitGradingFormOnline(
             row.assignid,
             userId,
             row.grade,
-            row.attemptnumber,
-            !!row.addattempt,
+            attemptnumber,
+            !!addattempt,
             row.workflowstate,
             !!row.applytoall,
             row.outcomes,
             row.plugindata,
             siteId,
         );
+    }
+
+    /**
+     * Gives what is to be sent: the student may have got another attempt meanwhile, which is not the one that was graded, and needs no
+     * further one.
+     */
+    private async checkGrade(
+        row: AddonModAssignOfflineGradeEntry,
+        siteId: string,
+        wasTaken: boolean,
+    ): Promise<AddonModAssignOfflineGradeEntry> {
+        const { known, feedback, isOver } = await this.readStatus(row, askSite(siteId));
+        const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
+        const isOwn =
+            (this.hasGrade(known, row) && this.findComments(feedback, row) === true) ||
+            row.groupgrades?.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
+        const isLost = isNewer && !isOwn;
+        if (!wasTaken && (isLost || this.hasMore(feedback, row))) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
+        }
+
+        return isOver ? { ...row, attemptnumber: getGradedAttempt(row), addattempt: 0 } : row;
     }
 
     /**
@@ -275,21 +286,19 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /**
-     * Whether the site has a grade already. One that is corrected since would be taken for somebody else's, and one that asks for a new
-     * attempt would begin another. Comments that the site does not show, and what nobody can compare, are sent again.
+     * Whether the site has a grade already. One that is corrected since would be taken for somebody else's, and one with which the student
+     * may try again would begin another attempt. Comments that the site does not show, and what nobody can compare, are sent again.
      */
     private async hasGraded(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<boolean | 'partly'> {
-        const { known, feedback, previousattempts = [] } = await this.readStatus(row, askSite(siteId));
-        if (!row.addattempt) {
-            const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
-            const isThere = isNewer && this.hasGrade(known, row) && !!this.findComments(feedback, row);
-
-            // A correction of comments may be no more than a space.
-            return isThere && Object.keys(row.plugindata).length > 0 ? 'partly' : isThere;
+        const { known, feedback, isOver } = await this.readStatus(row, askSite(siteId));
+        const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
+        const isThere = isNewer && this.hasGrade(known, row) && !!this.findComments(feedback, row);
+        if (isOver || row.addattempt) {
+            return isOver && isThere;
         }
-        const graded = previousattempts.find(({ attemptnumber }) => attemptnumber === row.attemptnumber);
 
-        return !!graded && this.hasGrade(graded.grade, row);
+        // A correction of comments may be no more than a space.
+        return isThere && Object.keys(row.plugindata).length > 0 ? 'partly' : isThere;
     }
 
     /** Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it. */
@@ -303,17 +312,27 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
     }
 
-    /** Asks the site itself how a student is graded. */
+    /** Asks the site itself how the attempt is graded that was graded here. */
     private async readStatus(
         row: AddonModAssignOfflineGradeEntry,
         { siteId, ...how }: CoreOutboxQuestion,
-    ): Promise<AddonModAssignSubmissionStatus & { known?: AddonModAssignKnownGrade }> {
+    ): Promise<{ known?: AddonModAssignKnownGrade; feedback?: AddonModAssignFeedback; isOver: boolean }> {
         const { assign, userId } = await this.assignments.findStudent(row, siteId);
         const fresh = { ...how, cmId: assign.cmid, siteId };
         const who = { userId, isBlind: isBlindMarking(assign) };
         const status = await this.assignments.getSubmissionStatus(assign.id, { ...fresh, ...who });
+        const graded = getGradedAttempt(row);
+        const last = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt)?.attemptnumber;
+        if (last === undefined || last <= graded) {
+            const known = await this.assignments.getKnownGrade(assign, userId, status, fresh);
 
-        return { ...status, known: await this.assignments.getKnownGrade(assign, userId, status, fresh) };
+            return { known, feedback: status.feedback, isOver: false };
+        }
+        const earlier = status.previousattempts?.find(({ attemptnumber }) => attemptnumber === graded);
+        const feedback = getFeedbackOfEarlier(earlier ?? { attemptnumber: graded });
+        const gradeddate = isGiven(feedback) ? getGradedDate(feedback) : 0;
+
+        return { known: { grade: feedback.grade?.grade, gradeddate }, feedback, isOver: true };
     }
 
     private hasGrade(known: { grade?: string } | undefined, { grade }: Pick<AddonModAssignOfflineGradeEntry, 'grade'>): boolean {

@@ -185,11 +185,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
             const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
-            if (gradedDate !== undefined) {
-                await AddonModAssignSync.instance.checkGrade(row, siteId);
-            }
-            const student = await this.findStudent(row, siteId);
-            await this.submitGradingFormOnline(assignId, student.userId, ...values, siteId);
+            await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });
 
             return true;
         }

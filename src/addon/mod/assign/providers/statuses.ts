@@ -1,7 +1,11 @@
 import { CoreSiteClock } from '@providers/site-clock';
+import { CoreTextUtils } from '@providers/utils/text';
+
 import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
+    AddonModAssignPlugin,
+    AddonModAssignPreviousAttempt,
     AddonModAssignSubmission,
     AddonModAssignSubmissionAttempt,
 } from './records';
@@ -115,6 +119,22 @@ export function canSubmitOffline(
 /** When a student was given something; 0 for never. What comes without a grade may have no date but its own. */
 export const getGradedDate = (feedback?: AddonModAssignFeedback): number =>
     feedback?.gradeddate || feedback?.grade?.timemodified || 0;
+
+/** What a student was told of an attempt before the last one. */
+export const getFeedbackOfEarlier = ({ grade, feedbackplugins }: AddonModAssignPreviousAttempt): AddonModAssignFeedback => ({
+    grade,
+    gradefordisplay: grade?.gradefordisplay,
+    // Who lets a student try again leaves a record without a grade.
+    gradeddate: Number(grade?.grade ?? -1) < 0 ? 0 : grade?.timemodified,
+    plugins: feedbackplugins,
+});
+
+/** Whether there is anything to read. What comes without a grade may have no date. */
+export const isGiven = ({ gradeddate, plugins }: AddonModAssignFeedback): boolean => !!gradeddate || !!plugins?.some(hasContent);
+
+const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean =>
+    !!editorfields?.some(({ text }) => !CoreTextUtils.instance.htmlIsBlank(text)) ||
+    !!fileareas?.some((area) => area?.files?.length);
 
 /** Whether graders must not learn whose work it is. */
 export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>

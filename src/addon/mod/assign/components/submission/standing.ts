@@ -8,14 +8,15 @@ import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assig
 import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
-    AddonModAssignPlugin,
     AddonModAssignPreviousAttempt,
     AddonModAssignSubmissionStatus,
 } from '../../providers/records';
 import {
     AddonModAssignColor,
+    getFeedbackOfEarlier,
     getSubmissionObjectFromAttempt,
     getSubmissionStatusColor,
+    isGiven,
     SubmissionStatus,
 } from '../../providers/statuses';
 
@@ -130,23 +131,10 @@ export function findPrevious({
 /** The feedback to the last attempt or, as long as there is none, to the one before. */
 export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAssignFeedback | undefined {
     const { feedback } = status;
-    const { grade, feedbackplugins } = findPrevious(status) ?? {};
+    const previous = findPrevious(status);
 
-    if (!grade || (feedback && isGiven(feedback))) {
-        return feedback;
-    }
-    // Who lets a student try again leaves a record without a grade.
-    const gradeddate = Number(grade.grade ?? -1) < 0 ? 0 : grade.timemodified;
-
-    return { grade, gradefordisplay: grade.gradefordisplay, gradeddate, plugins: feedbackplugins };
+    return previous?.grade && !(feedback && isGiven(feedback)) ? getFeedbackOfEarlier(previous) : feedback;
 }
-
-/** Whether there is anything to read. What comes without a grade may have no date. */
-export const isGiven = ({ gradeddate, plugins }: AddonModAssignFeedback): boolean => !!gradeddate || !!plugins?.some(hasContent);
-
-const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean =>
-    !!editorfields?.some(({ text }) => !CoreTextUtils.instance.htmlIsBlank(text)) ||
-    !!fileareas?.some((area) => area?.files?.length);
 
 /** The grade as people read it; HTML. Sites write a dash where there is none. */
 export const getShownGrade = ({ gradefordisplay }: AddonModAssignFeedback): string =>

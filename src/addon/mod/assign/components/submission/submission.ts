@@ -52,12 +52,12 @@ import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
-import { getStudentKey, isBlindMarking, SubmissionStatus } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking, isGiven, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
-import { describeStanding, describeTimeLeft, findFeedback, findPrevious, getShownGrade, isGiven } from './standing';
+import { describeStanding, describeTimeLeft, findFeedback, findPrevious, getShownGrade } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
