@@ -213,6 +213,39 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
     });
 
+    it.each([
+        ['4.8', 'tells', false],
+        ['5', 'tells', true],
+        ['5', 'does not tell', true],
+    ])(
+        'need the site, and count %s once when it is given again since the reply got lost, also if the site %s where it leads',
+        async (answer, what, isRight) => {
+            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
+            // What was answered before is no sign of the next answer.
+            let retake = await begin(NIGHT);
+            const { next } = await walk(retake, { 'On the chart': [['4']] }, retake.play.accessInfo.firstpageid, 2);
+            retake = await begin(NIGHT);
+            await retake.launch();
+            const page = (await retake.getPage(next))!;
+            if (what === 'does not tell') {
+                page.answers.forEach((entry) => delete entry.jumpto);
+            }
+            const form = fillIn(page, [answer]);
+            for (const failure of ['cut', 'truncated'] as const) {
+                tests.site.control.fail(failure, 'mod_lesson_process_page');
+                await expect(retake.process(page, form)).rejects.toBeDefined();
+                tests.site.control.behave();
+            }
+            const { correctanswer, newpageid } = await retake.process(page, form);
+
+            expect([!!correctanswer, newpageid === next]).toEqual([isRight, !isRight]);
+            expect((await getGiven(NIGHT, 0)).map(({ useranswer }) => useranswer)).toEqual(['4', answer]);
+            // What is answered anew is another try.
+            await retake.process(page, form);
+            expect(await getGiven(NIGHT, 0)).toHaveLength(3);
+        },
+    );
+
     it('go on where only the site can judge an answer, which arrives once', async () => {
         const name = 'Only once';
         const answers = [{ text: '(?i)blue', score: 1 }];

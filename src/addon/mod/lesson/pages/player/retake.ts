@@ -8,7 +8,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { readFeedback } from '../../classes/feedback';
 import { isSet } from '../../classes/flag';
-import { LessonJump } from '../../constants';
+import { LessonJump, LessonPageKind } from '../../constants';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import {
     AddonModLessonEngine,
@@ -23,6 +23,9 @@ import type {
     AddonModLessonFormData,
     AddonModLessonMessageRecord,
     AddonModLessonPageListEntry,
+    AddonModLessonPossibleJumps,
+    AddonModLessonProcessPageResult,
+    AddonModLessonQuestionAttemptRecord,
 } from '../../providers/records';
 
 const ONLY_NETWORK = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -47,8 +50,10 @@ export class AddonModLessonRetake {
     private launchedAt = 0;
     /** Whether the time may be up, and only the site knows. */
     private isEndUnsure = false;
-    /** Completes when the device knows all that the site has of the retake. */
-    private upToDate: Promise<unknown> = Promise.resolve();
+    /** Completes when the device knows all that the site has of the retake. Gives the answers, if the site has told them. */
+    private upToDate: Promise<AddonModLessonQuestionAttemptRecord[] | undefined> = Promise.resolve(undefined);
+    /** The answer whose reply got lost. */
+    private unsure?: string;
 
     constructor(
         readonly play: AddonModLessonPlay,
@@ -64,14 +69,16 @@ export class AddonModLessonRetake {
     }
 
     /** Begins the retake, or goes on with it. Gives what the site says to that. */
-    launch(pageId?: number): Promise<AddonModLessonMessageRecord[]> {
+    async launch(pageId?: number): Promise<AddonModLessonMessageRecord[]> {
         const { lesson, password, siteId } = this.play;
         this.launchedAt = Date.now();
-
-        return this.reach(
+        const messages = await this.reach(
             () => this.lessons.launchRetake(lesson.id, { password, pageId, siteId }),
             async () => [],
         );
+        this.keepUpToDate();
+
+        return messages;
     }
 
     /** When the time is up, in seconds by the clock of the device; 0 if there is no limit, or nobody but the site knows. */
@@ -135,9 +142,14 @@ export class AddonModLessonRetake {
         return this.reach(
             async () => {
                 // Should the reply get lost, what came before tells whether the answer arrived.
-                await this.upToDate;
+                const earlier = await this.upToDate;
+                const answer = JSON.stringify([page.page.id, form]);
+                const known = earlier && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
+                this.unsure = known ? undefined : answer;
                 const options = { password, review: this.isReview, siteId };
-                const { feedback, ...result } = await this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
+                const { feedback, ...result } =
+                    known ?? (await this.lessons.processPageOnline(lesson.id, page.page.id, form, options));
+                this.unsure = undefined;
                 this.keepUpToDate();
 
                 return { ...result, feedback: readFeedback(feedback) };
@@ -224,14 +236,47 @@ export class AddonModLessonRetake {
     /** Without a connection, the lesson goes on from what is known of the retake. The next page need not wait for that. */
     private keepUpToDate(): void {
         const { accessInfo, lesson, siteId } = this.play;
-        if (!this.isReview && !this.isOffline() && this.lessons.isLessonOffline(lesson)) {
+        if (!this.isReview && !this.isOffline()) {
             const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
             const retake = accessInfo.attemptscount;
+            const canGoOn = this.lessons.isLessonOffline(lesson);
             this.upToDate = Promise.all([
                 this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),
-                this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
-            ]);
+                canGoOn && this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
+            ]).then(([given]) => given);
         }
+    }
+
+    /**
+     * What came of an answer whose reply got lost: given again, it would count for another try. Nothing if the site has not got it, or
+     * nobody can tell where it leads.
+     */
+    private async findOutcome(
+        { answers, page: { id, qtype } }: AddonModLessonShownPage,
+        earlier: AddonModLessonQuestionAttemptRecord[],
+    ): Promise<AddonModLessonProcessPageResult | undefined> {
+        const { accessInfo, lesson, siteId } = this.play;
+        const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
+        const [now, jumps] = await Promise.all([
+            this.lessons.getQuestionsAttemptsOnline(lesson.id, accessInfo.attemptscount, options),
+            this.lessons.getPagesPossibleJumps(lesson.id, options).catch((): AddonModLessonPossibleJumps => ({})),
+        ]);
+        const [before, given] = [earlier, now].map((all) => all.filter(({ pageid }) => Number(pageid) === id));
+        if (given.length <= before.length) {
+            return undefined;
+        }
+        const { answerid, correct } = given.at(-1)!;
+        const isessayquestion = Number(qtype) === LessonPageKind.essay;
+        const ways = jumps[id] ?? {};
+        const jump = answers.find((answer) => answer.id === Number(answerid))?.jumpto;
+        // Some sites do not tell learners which answer leads where. Then who is right goes on, and who is wrong stays.
+        const onwards = [...new Set(Object.values(ways))].filter((target) => target && target !== id);
+        const guessed = isSet(correct) || isessayquestion ? (onwards.length === 1 ? onwards[0] : undefined) : id;
+        const newpageid = jump === undefined ? guessed : ways[jump];
+
+        return newpageid === undefined
+            ? undefined
+            : { newpageid, correctanswer: correct, isessayquestion, nodefaultresponse: !isSet(lesson.feedback), sent: true };
     }
 
     /** Who takes the lesson again without a connection begins a new retake. */
