@@ -12,6 +12,8 @@ export interface CoreListPart<Entry> {
 export interface CoreListPlace {
     page: number;
     from: number;
+    /** Whether entries have moved up into this part since it was read. What was stored before does not tell which. */
+    isMoved?: boolean;
 }
 
 /**
@@ -99,7 +101,8 @@ export class CorePagedList<Entry> {
         const gone = this.entries().filter(isGone);
         if (gone.length) {
             // What moved up into the page before is found by reading that again.
-            this.place = { page: Math.max(0, this.place.page - 1), from: Math.max(0, this.place.from - gone.length) };
+            const { from, page } = this.place;
+            this.place = { page: Math.max(0, page - 1), from: Math.max(0, from - gone.length), isMoved: true };
             this.removed = [...this.removed, ...gone];
             this.entries.update((entries) => entries.filter((entry) => !gone.includes(entry)));
         }

@@ -226,10 +226,11 @@ describe('Databases', () => {
         expect(await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModDataProvider.COMPONENT, place)).toEqual([]);
     });
 
-    it('show what becomes of entries far down in the list, pass none over, and begin anew for people who want that', async () => {
+    /** A database of several pages, of which two are open. */
+    const openLongList = async () => {
         // On a busy machine the site may seem silent. What is stored then fills no gap.
         const silence = TestBed.inject(CoreSiteSilence);
-        vi.spyOn(silence, 'outlasts').mockResolvedValue(false);
+        const outlasts = vi.spyOn(silence, 'outlasts').mockResolvedValue(false);
         vi.spyOn(silence, 'isSilent').mockReturnValue(false);
         const { instance } = await tests.getModule(BOOKS);
         const [{ id: field }] = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
@@ -240,18 +241,48 @@ describe('Databases', () => {
         const { screen, element } = await tests.open<AddonModDataIndexComponent>(BOOKS);
         const { list } = screen as unknown as { list: CorePagedList<AddonModDataEntry> };
         const loadMore = () => new Promise<void>((resolve) => void list.loadMore(resolve));
-        const all = new Set([...(await getBooks()).values()].map((entry) => entry.id));
         await loadMore();
+        const remove = async (id: number) => {
+            setOnline(false);
+            const removing = TestBed.inject(AddonModDataHelperProvider).showDeleteEntryModal(Number(instance), id);
+            await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+            await removing;
+        };
+        const getIds = () => new Set(list.entries().map((entry) => entry.id));
+
+        return { element, getIds, list, loadMore, outlasts, remove, screen };
+    };
+
+    it('pass no entry over after a deletion where a slow site lets stored pages be shown, and then answers', async () => {
+        // Only this test scrolls down.
+        vi.unstubAllGlobals();
+        const { getIds, list, loadMore, outlasts, remove } = await openLongList();
+        const all = new Set([...(await getBooks()).values()].map((entry) => entry.id));
+        const { id } = list.entries()[30];
+        await remove(id);
+        setOnline(true);
+        outlasts.mockResolvedValue(true);
+        await syncNow();
+        await vi.waitFor(() => expect(getIds()).not.toContain(id));
+        await loadMore();
+        outlasts.mockResolvedValue(false);
+        while (list.canLoadMore()) {
+            await loadMore();
+        }
+        all.delete(id);
+        expect(getIds()).toEqual(all);
+    });
+
+    it('show what becomes of entries far down in the list, pass none over, and begin anew for people who want that', async () => {
+        const { element, getIds, list, loadMore, remove, screen } = await openLongList();
+        const all = new Set([...(await getBooks()).values()].map((entry) => entry.id));
         const { id } = list.entries()[30];
         const find = () => list.entries().find((entry) => entry.id === id);
         const getRow = () => [...element.querySelectorAll('td')].find((cell) => cell.textContent === 'Book 20');
         await vi.waitFor(() => expect(getRow()).toBeDefined());
         const row = getRow();
 
-        setOnline(false);
-        const removing = TestBed.inject(AddonModDataHelperProvider).showDeleteEntryModal(Number(instance), id);
-        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
-        await removing;
+        await remove(id);
         await vi.waitFor(() => expect(find()?.deleted).toBe(true));
         setOnline(true);
         await syncNow();
@@ -263,8 +294,10 @@ describe('Databases', () => {
             await loadMore();
         }
         all.delete(id);
-        expect(new Set(list.entries().map((entry) => entry.id))).toEqual(all);
+        expect(getIds()).toEqual(all);
 
+        // Everything is on screen, so the next part would follow at once.
+        vi.spyOn(list, 'loadMore').mockResolvedValue();
         await screen.doRefresh();
         expect(list.entries()).toHaveLength(AddonModDataProvider.PER_PAGE);
     });

@@ -7,7 +7,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CorePagedList } from '@classes/paged-list';
+import { CoreListPlace, CorePagedList } from '@classes/paged-list';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
@@ -17,6 +17,7 @@ import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreModals } from '@navigation/modals';
 import { CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { toParts } from '@providers/utils/promises';
 
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
@@ -91,7 +92,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     );
 
     protected readonly list = new CorePagedList<AddonModDataEntry>(
-        ({ page }) => this.readPage(page),
+        (place) => this.readPage(place),
         ({ id }) => id,
     );
     protected readonly blocks = linkedSignal<readonly AddonModDataEntry[], (readonly AddonModDataEntry[])[]>({
@@ -270,7 +271,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         }
     }
 
-    private async readPage(page: number) {
+    private async readPage({ isMoved, page }: CoreListPlace) {
         const search = this.search();
         const { entries, totalcount, maxcount, offlineCount } = await this.helper.fetchEntries(this.database, this.fields(), {
             groupId: this.groupId(),
@@ -280,6 +281,8 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             page,
             cmId: this.database.coursemodule,
             siteId: this.siteId,
+            // With the next part from the site, one from the device would pass entries over.
+            ...(isMoved && this.isOnline() && { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }),
         });
         if (!page && search === this.search()) {
             this.offlineCount = offlineCount;
