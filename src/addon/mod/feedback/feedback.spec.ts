@@ -156,6 +156,32 @@ describe('Questionnaires', () => {
         expect([answers['Did you come along?'], answers['What did you see?'], others]).toEqual(['No', undefined, []]);
     });
 
+    it('ask offline no question that follows from another which is not asked any more', async () => {
+        const pagebreak = { typ: 'pagebreak', name: '', presentation: '' };
+        const ask = (name: string, onlyIf?: string[]) => ({ typ: 'textfield', name, presentation: '30|255', onlyIf });
+        const items = [
+            ask('Did you come?'),
+            pagebreak,
+            ask('Did you see a seal?', ['Did you come?', 'Yes']),
+            pagebreak,
+            ask('What did it do?', ['Did you see a seal?', 'Yes']),
+            pagebreak,
+            ask('Anything else?'),
+        ];
+        tests.site.control.changeModule(tests.site.control.findModule(TRIP), { settings: { items } });
+        const form = await openForm(TRIP);
+        setOnline(false);
+        await form.send(0, { 'Did you come?': 'Yes' });
+        await form.send(1, { 'Did you see a seal?': 'Yes' });
+        await form.send(2, { 'What did it do?': 'It slept.' });
+
+        expect(await form.send(0, { 'Did you come?': 'No' })).toMatchObject({ jumpto: 3 });
+        expect(await form.send(3)).toMatchObject({ completed: true });
+        setOnline(true);
+        await syncNow();
+        expect(await getHandedIn(TRIP)).toEqual([{ 'Did you come?': 'No', 'Anything else?': '' }]);
+    });
+
     it('never make another number of what was typed', async () => {
         const form = await openForm(TRIP);
         const question = 'How many kilometres did you walk?';

@@ -315,15 +315,17 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
             return { ...reply, jumpto: (page && (await this.getPageJumpTo(id, page - 1, -1, options))) || 0 };
         }
 
-        const next = await this.getPageAfter(row, options);
-        // Pages that were answered before it turned out that they are not asked would be sent, and taken for a new beginning.
-        const waiting = await this.offline.getFeedbackResponses(id, options.siteId);
-        const isSkipped = ({ page: other }: AddonModFeedbackOfflineResponse) => other > page && other < (next ?? Infinity);
-        await Promise.all(
-            waiting
-                .filter(isSkipped)
-                .map((skipped) => this.offline.deleteFeedbackPageResponses(id, skipped.page, options.siteId)),
-        );
+        let next: number | undefined;
+        let skipped: AddonModFeedbackOfflineResponse[];
+        do {
+            next = await this.getPageAfter(row, options);
+            // Pages that were answered before it turned out that they are not asked would be sent, and taken for a new beginning.
+            skipped = (await this.offline.getFeedbackResponses(id, options.siteId)).filter(
+                (other) => other.page > page && other.page < (next ?? Infinity),
+            );
+            await Promise.all(skipped.map((other) => this.offline.deleteFeedbackPageResponses(id, other.page, options.siteId)));
+            // Without their answers, the next page may have nothing to ask.
+        } while (skipped.length);
 
         return next === undefined ? { ...reply, completed: true } : { ...reply, jumpto: next };
     }
