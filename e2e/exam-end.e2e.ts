@@ -20,7 +20,7 @@ const questions = [
     ],
 ];
 
-async function open(app: Page, site: RunningDemoSite, button: string): Promise<void> {
+async function open(app: Page, site: RunningDemoSite, button: string, begin?: () => unknown): Promise<void> {
     const quiz = await openActivity(app, site, EXAM);
     await quiz.getByRole('button', { name: button }).click();
     const form = app
@@ -28,6 +28,8 @@ async function open(app: Page, site: RunningDemoSite, button: string): Promise<v
         .getByRole('button', { name: /^(Download|Start the attempt)$/ });
     await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
     if (await form.isVisible()) {
+        // What leads to the attempt is there by now.
+        begin?.();
         await form.click();
     }
     await expect(player(app).getByRole('timer')).toBeVisible();
@@ -136,8 +138,7 @@ for (const isOffline of [false, true]) {
             await page.goto('/');
             await page.getByRole('button', { name: 'Skip' }).click();
             await logInAs(page, site);
-            begin?.(site, isOffline);
-            await open(page, site, 'Start the quiz');
+            await open(page, site, 'Start the quiz', () => begin?.(site, isOffline));
             await player(page).getByLabel('Lead').check();
             await write(page, ROPES, 'Reef');
             await goOn?.(page, site);

@@ -310,12 +310,16 @@ test('an assignment that reaches a slow site seconds too late says so, and keeps
     await assignment.getByRole('button', { name: 'Add your work' }).click();
     const editor = app.locator('page-addon-mod-assign-edit');
     await editor.locator('[contenteditable=true]').fill('Dear harbour master, one second to go.');
-    // The site is asked in time, and answers when it is over.
-    site.control.slow(3000);
-    site.control.changeModule(site.control.findModule(letter), { settings: { cutoffdate: Math.floor(Date.now() / 1000) + 2 } });
+    // The work leaves in time, and is there when that is over.
+    await app.route(/server\.php/, async (route) => {
+        if (route.request().postData()?.includes('mod_assign_save_submission')) {
+            const cutoffdate = Math.floor(Date.now() / 1000) - 1;
+            site.control.changeModule(site.control.findModule(letter), { settings: { cutoffdate } });
+        }
+        await route.continue();
+    });
     await editor.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(dialog(app)).toContainText('takes no more submissions');
-    site.control.behave();
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(editor).toContainText('one second to go');
     await editor.getByRole('button', { name: 'Back', exact: true }).click();

@@ -30,8 +30,10 @@ const LAST_MINUTE = 60;
 /** Seconds from a change until it is saved then. */
 const LAST_DELAY = 3;
 
-/** Milliseconds between two tries to upload a file. */
+/** Milliseconds between the first two tries to upload a file. */
 const UPLOAD_PAUSE = 5000;
+/** The same at most: what a site turns away for ever costs data each time. */
+const LONGEST_PAUSE = 40_000;
 
 /** What the page of an attempt shows. */
 export interface AddonModQuizShown {
@@ -397,6 +399,7 @@ export class AddonModQuizAnswers {
     /** Uploads the files of a question until they are there, as long as it is on screen. */
     private async uploadFiles(question: AddonModQuizQuestionWSData): Promise<void> {
         const { slot } = question;
+        let pause = UPLOAD_PAUSE / 2;
         while (this.shown.questions().includes(question) && !this.changes.isUploaded(slot)) {
             const files = this.changes.countFiles(slot);
             const answers = Object.fromEntries(
@@ -411,7 +414,8 @@ export class AddonModQuizAnswers {
                     // The user hears of it when the page is handed in.
                     return;
                 }
-                await new Promise((resolve) => setTimeout(resolve, UPLOAD_PAUSE));
+                pause = Math.min(2 * pause, LONGEST_PAUSE);
+                await new Promise((resolve) => setTimeout(resolve, pause));
             }
         }
         // A photo may be nowhere else, and the app gone in a moment.
