@@ -2,6 +2,8 @@ import { afterNextRender, computed, DestroyRef, ElementRef, inject, Injector, si
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -9,6 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { onceLaidOut } from '@singletons/once-laid-out';
 
 import type { AddonModForumWritingComponent } from '../components/writing/writing';
+import { AddonModForumProvider } from '../providers/forum';
 import { AddonModForumHelperProvider, AddonModForumWriting } from '../providers/forum-helper';
 import { AddonModForumOfflineProvider, AddonModForumOfflineReplyEntry } from '../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../providers/forum-sync';
@@ -48,7 +51,9 @@ export class AddonModForumReplyEditor {
         show: ({ isPrivate }: { isPrivate?: boolean }) => this.isPrivate.set(!!isPrivate),
     };
 
+    private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorOfflineProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly injector = inject(Injector);
@@ -62,17 +67,34 @@ export class AddonModForumReplyEditor {
     private editing?: CoreSyncEditing;
     private stopWaiting?: () => void;
 
+    private readonly firstPostId = computed(() => Math.min(...this.page.posts().flatMap(({ id }) => (id > 0 ? [id] : []))));
+
     /** People write one reply at a time in a discussion, wherever it stands: its draft is that of an answer to the first post. */
     readonly draft = computed(() => {
         const { waiting } = this.reply() ?? {};
 
-        return waiting
-            ? { edit: waiting.timecreated }
-            : { reply: Math.min(...this.page.posts().flatMap(({ id }) => (id > 0 ? [id] : []))) };
+        return waiting ? { edit: waiting.timecreated } : { reply: this.firstPostId() };
     });
 
     constructor(private readonly page: AddonModForumReplyPage) {
         inject(DestroyRef).onDestroy(() => this.stopWaiting?.());
+    }
+
+    /** Earlier versions of the app kept a draft for each post. What was begun below others than the first comes back beside the posts. */
+    async handBackOldDrafts(): Promise<void> {
+        const { id: activityId, cmid } = this.page.forum()!;
+        const place = {
+            component: AddonModForumProvider.COMPONENT,
+            itemId: this.sync.getDiscussionSyncId(this.page.discussionId()),
+            activityId,
+        };
+        const others = new Set(this.page.posts().map(({ id }) => id));
+        others.delete(this.firstPostId());
+        for (const form of await this.drafts.findForms('module', cmid, this.siteId)) {
+            if (others.has(Number(form['reply']))) {
+                await this.begunChanges.keep(form, place, this.siteId);
+            }
+        }
     }
 
     /** Whether the form belongs below a post, or in place of one that waits. */

@@ -216,6 +216,9 @@ export class AddonModForumDiscussionPage implements OnInit {
         );
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
+        if (this.forum()) {
+            void this.utils.ignoreErrors(this.replies.handBackOldDrafts());
+        }
         void this.loadState();
         await this.findOfflineRatings();
         if (this.app.isOnline()) {
