@@ -19,6 +19,7 @@ import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit
 import type { AddonModWorkshopSubmission } from './providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
+import { AddonModWorkshopOfflineProvider } from './providers/workshop-offline';
 import { AddonModWorkshopSyncProvider } from './providers/workshop-sync';
 import { AddonModWorkshopModule } from './workshop.module';
 
@@ -337,6 +338,61 @@ describe('Forms of workshops', () => {
         await vi.waitUntil(() => form.value.published);
         expect(form.value.grade).toBe(9);
     });
+
+    it.each([
+        { what: 'submission', change: { published: true }, found: [true, 2.5, '<p>Well told.</p>'] },
+        { what: 'submission', change: { published: true, grade: 4 }, found: [false, 2.5, '<p>Well told.</p>'], isRefused: true },
+        { what: 'submission', change: { published: true }, found: [true, undefined, ''], isOld: true },
+        { what: 'assessment', change: { weight: 3 }, found: [3, 10, '<p>Well told.</p>'] },
+    ])(
+        'bring an evaluation from without a network beside grades that were given since: $what, $change, $isOld',
+        async ({ what, change, found, isRefused, isOld }) => {
+            const isWork = what === 'submission';
+            const { module, workshop, id } = isWork
+                ? await handIn().then((work) => ({ ...work, id: work.submissionid }))
+                : await findAssessment().then((assessment) => ({ ...assessment, id: assessment.assessmentid }));
+            const siteId = await logIn(tests.site.url, 'teacher');
+            const workshops = TestBed.inject(AddonModWorkshopProvider);
+            await workshops.getWorkshop(module.course!, module.id);
+            const access = await workshops.getWorkshopAccessInformation(workshop.id);
+            const original = { readingStrategy: CoreSitesReadingStrategy.Original };
+            await (isWork
+                ? workshops.getSubmission(workshop.id, id, original)
+                : workshops.getAssessment(workshop.id, id, original));
+
+            setOnline(false);
+            const fixture = TestBed.createComponent(AddonModWorkshopEvaluationComponent);
+            const inputs = { module, workshop, access, submission: { id }, assessment: isWork ? undefined : { id } };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+            const page = fixture.componentInstance;
+            await vi.waitUntil(() => page['work'].isReady());
+            page['form'].patchValue(change);
+            await page['save']();
+            fixture.destroy();
+            if (isOld) {
+                // Earlier versions did not keep with what the form began.
+                const { submissionEvaluations } = TestBed.inject(AddonModWorkshopOfflineProvider);
+                const [row] = await submissionEvaluations.getAll({}, siteId);
+                await submissionEvaluations.put({ ...row, shown: null }, siteId);
+            }
+
+            const key = { [`${what}id`]: id };
+            const over = isWork ? 'gradeover' : 'gradinggradeover';
+            const given = { ...key, [over]: '2', feedbacktext: '<p>Well told.</p>' };
+            await tests.site.control.act('teacher', `mod_workshop_evaluate_${what}`, given);
+            setOnline(true);
+            await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(siteId);
+
+            const answer = await tests.site.control.readStored('teacher', `mod_workshop_get_${what}`, key);
+            const record = (answer as Record<string, Record<string, unknown>>)[what];
+            const names = isWork ? ['published', over, 'feedbackauthor'] : ['weight', over, 'feedbackreviewer'];
+            expect(names.map((name) => record[name])).toEqual(found);
+            const about = { activityId: workshop.id };
+            const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, about);
+            expect(refused).toHaveLength(isRefused ? 1 : 0);
+        },
+    );
 
     describe('opened without a network', () => {
         const content =

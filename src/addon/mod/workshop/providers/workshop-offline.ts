@@ -27,6 +27,18 @@ export type AddonModWorkshopOfflineAssessmentEvaluation = CoreOfflineRow<
 /** The text with which the form began, if this device only knew it as it is shown, such as in one of its languages. */
 const shown = json<string | null>();
 
+type Choice = 'published' | 'gradeover' | 'weight' | 'gradinggradeover';
+
+/** With what the form of an evaluation began: whatever nobody touched stays as it is on the site. */
+export interface AddonModWorkshopShownEvaluation<Choices = Partial<Record<Choice, number>>> {
+    text: string;
+    /** What is chosen beside it, by the names of the columns. */
+    choices: Choices;
+}
+
+/** Earlier builds and scripts of sites keep no more than the text, like `shown`. */
+const shownEvaluation = json<AddonModWorkshopShownEvaluation | string | null>();
+
 /** Keeps what people did in workshops until the site has it. Times are seconds. */
 @Service()
 export class AddonModWorkshopOfflineProvider {
@@ -88,7 +100,7 @@ export class AddonModWorkshopOfflineProvider {
             gradeover: integer,
             sitemodified: integer,
             timemodified: integer,
-            shown,
+            shown: shownEvaluation,
         },
         ['workshopid', 'submissionid'],
         withNewColumn('addon_mod_workshop_evaluate_submissions', 'shown'),
@@ -106,7 +118,7 @@ export class AddonModWorkshopOfflineProvider {
             gradinggradeover: integer,
             sitemodified: integer,
             timemodified: integer,
-            shown,
+            shown: shownEvaluation,
         },
         ['workshopid', 'assessmentid'],
         withNewColumn('addon_mod_workshop_evaluate_assessments', 'shown'),

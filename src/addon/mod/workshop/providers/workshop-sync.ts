@@ -1,11 +1,13 @@
 import { inject, Service } from '@angular/core';
 
+import type { CoreCourseActivityReadOptions } from '@core/activity/classes/activity-records';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreFileDescription } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite, CoreOutboxQuestion, isSameValue, isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { findChanges } from '@providers/utils/changes';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -24,10 +26,11 @@ import { AddonModWorkshopRefusedFindings } from './refused-findings';
 import { AddonModWorkshopProvider } from './workshop';
 import {
     AddonModWorkshopOfflineAssessment,
-    AddonModWorkshopOfflineAssessmentEvaluation,
+    type AddonModWorkshopOfflineAssessmentEvaluation as AssessmentEvaluation,
     AddonModWorkshopOfflineProvider,
     AddonModWorkshopOfflineSubmission,
-    AddonModWorkshopOfflineSubmissionEvaluation,
+    type AddonModWorkshopOfflineSubmissionEvaluation as SubmissionEvaluation,
+    type AddonModWorkshopShownEvaluation,
 } from './workshop-offline';
 
 /** What is on the site after something was sent: the record as it is there now, if it could be read. */
@@ -41,6 +44,25 @@ function areAsLong(...lists: [readonly CoreWSExternalFile[] | undefined, readonl
     const [found, sent] = lists.map((files = []) => files.map(({ filesize }) => Number(filesize)).sort((a, b) => a - b));
 
     return found.join() === sent.join();
+}
+
+/** What a teacher made of a work or an assessment, as the site has it. */
+interface Evaluation<Choice extends string> extends AddonModWorkshopShownEvaluation<Record<Choice, number>> {
+    /** When what it is about was changed: that need not change with it. */
+    timemodified: number;
+}
+
+type EvaluationRow<Choice extends string> = Pick<SubmissionEvaluation, 'feedbacktext' | 'shown' | 'sitemodified'> &
+    Record<Choice, number>;
+
+const getChoices = <Choice extends string>(row: Record<Choice, number>, choices: Record<Choice, number>) =>
+    Object.fromEntries((Object.keys(choices) as Choice[]).map((name) => [name, row[name]])) as Record<Choice, number>;
+
+/** Whether an evaluation is on the site. A correction of its text may be no more than a space. */
+function isThere<Choice extends string>(row: EvaluationRow<Choice>, { text, choices }: Evaluation<Choice>): false | 'partly' {
+    const isSame = (name: Choice) => Math.abs(choices[name] - row[name]) < 0.0001;
+
+    return (Object.keys(choices) as Choice[]).every(isSame) && isSameWriting(row.feedbacktext, text) && 'partly';
 }
 
 /** Sends what people did in workshops. What has changed on the site meanwhile stays as it is there, and the user gets theirs back. */
@@ -94,26 +116,14 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.submissionEvaluations,
         getItemId: ({ submissionid }) => `evaluation${submissionid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        hasArrived: (row, siteId) => this.isSubmissionEvaluated(row, siteId),
+        hasArrived: async (row, siteId) => isThere(row, await this.readSubmissionEvaluation(row, askSite(siteId))),
         readBack: async ({ workshopid, submissionid }, siteId) => {
             await this.readTaken((options) => this.workshops.getSubmission(workshopid, submissionid, options), siteId);
         },
-        send: async (row, { siteId, fresh, wasTaken }) => {
-            const { workshopid, submissionid, published, gradeover, sitemodified } = row;
-            await this.checkUnchanged(
-                'submission',
-                () => this.workshops.getSubmission(workshopid, submissionid, fresh),
-                wasTaken ? undefined : sitemodified,
-            );
-            const text = await this.mergeText(
-                'submission',
-                row.feedbacktext,
-                wasTaken ? null : row.shown,
-                (original) =>
-                    this.workshops.getSubmission(workshopid, submissionid, original).then(({ feedbackauthor }) => feedbackauthor),
-                siteId,
-            );
-            await this.workshops.evaluateSubmissionOnline(submissionid, text, !!published, gradeover, siteId);
+        send: async (row, sending) => {
+            const read = (options: CoreOutboxQuestion) => this.readSubmissionEvaluation(row, options);
+            const { text, published, gradeover } = await this.mergeEvaluation('submission', row, read, sending);
+            await this.workshops.evaluateSubmissionOnline(row.submissionid, text, !!published, gradeover, sending.siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -127,28 +137,14 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         table: this.offline.assessmentEvaluations,
         getItemId: ({ assessmentid }) => `assessmentevaluation${assessmentid}`,
         getActivityId: ({ workshopid }) => workshopid,
-        hasArrived: (row, siteId) => this.isAssessmentEvaluated(row, siteId),
+        hasArrived: async (row, siteId) => isThere(row, await this.readAssessmentEvaluation(row, askSite(siteId))),
         readBack: async ({ workshopid, assessmentid }, siteId) => {
             await this.readTaken((options) => this.workshops.getAssessment(workshopid, assessmentid, options), siteId);
         },
-        send: async (row, { siteId, fresh, wasTaken }) => {
-            const { workshopid, assessmentid, weight, gradinggradeover, sitemodified } = row;
-            await this.checkUnchanged(
-                'assessment',
-                () => this.workshops.getAssessment(workshopid, assessmentid, fresh),
-                wasTaken ? undefined : sitemodified,
-            );
-            const text = await this.mergeText(
-                'assessment',
-                row.feedbacktext,
-                wasTaken ? null : row.shown,
-                (original) =>
-                    this.workshops
-                        .getAssessment(workshopid, assessmentid, original)
-                        .then(({ feedbackreviewer }) => feedbackreviewer),
-                siteId,
-            );
-            await this.workshops.evaluateAssessmentOnline(assessmentid, text, weight, gradinggradeover, siteId);
+        send: async (row, sending) => {
+            const read = (options: CoreOutboxQuestion) => this.readAssessmentEvaluation(row, options);
+            const { text, weight, gradinggradeover } = await this.mergeEvaluation('assessment', row, read, sending);
+            await this.workshops.evaluateAssessmentOnline(row.assessmentid, text, weight, gradinggradeover, sending.siteId);
         },
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.workshopid, siteId),
@@ -429,40 +425,55 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
 
     // Evaluations. The time of what they are about need not change with them.
 
-    private async isSubmissionEvaluated(
-        row: AddonModWorkshopOfflineSubmissionEvaluation,
-        siteId: string,
-    ): Promise<false | 'partly'> {
-        const { workshopid, submissionid, published, gradeover } = row;
-        const { grade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
-        const found = await this.workshops.getSubmission(workshopid, submissionid, askSite(siteId));
-        const isThere =
-            !!found.published === !!published &&
-            this.isGradedAs(gradeover, found.gradeover, grade) &&
-            isSameWriting(row.feedbacktext, found.feedbackauthor ?? '');
+    async readSubmissionEvaluation(
+        { workshopid, submissionid, courseid }: Pick<SubmissionEvaluation, 'workshopid' | 'submissionid' | 'courseid'>,
+        options: CoreCourseActivityReadOptions & { siteId: string },
+    ): Promise<Evaluation<'published' | 'gradeover'>> {
+        const { grade } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId: options.siteId });
+        const found = await this.workshops.getSubmission(workshopid, submissionid, options);
 
-        return isThere && 'partly';
+        return {
+            timemodified: Number(found.timemodified),
+            text: found.feedbackauthor ?? '',
+            choices: { published: Number(!!found.published), gradeover: toPoints(found.gradeover, grade, 5) ?? -1 },
+        };
     }
 
-    private async isAssessmentEvaluated(
-        row: AddonModWorkshopOfflineAssessmentEvaluation,
-        siteId: string,
-    ): Promise<false | 'partly'> {
-        const { workshopid, assessmentid, weight, gradinggradeover } = row;
-        const { gradinggrade } = await this.workshops.getWorkshopById(row.courseid, workshopid, { siteId });
-        const found = await this.workshops.getAssessment(workshopid, assessmentid, askSite(siteId));
-        const isThere =
-            Number(found.weight) === weight &&
-            this.isGradedAs(gradinggradeover, found.gradinggradeover, gradinggrade) &&
-            isSameWriting(row.feedbacktext, found.feedbackreviewer ?? '');
+    async readAssessmentEvaluation(
+        { workshopid, assessmentid, courseid }: Pick<AssessmentEvaluation, 'workshopid' | 'assessmentid' | 'courseid'>,
+        options: CoreCourseActivityReadOptions & { siteId: string },
+    ): Promise<Evaluation<'weight' | 'gradinggradeover'>> {
+        const { gradinggrade } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId: options.siteId });
+        const found = await this.workshops.getAssessment(workshopid, assessmentid, options);
+        const gradinggradeover = toPoints(found.gradinggradeover, gradinggrade, 5) ?? -1;
 
-        return isThere && 'partly';
+        return {
+            timemodified: Number(found.timemodified),
+            text: found.feedbackreviewer ?? '',
+            choices: { weight: Number(found.weight ?? 1), gradinggradeover },
+        };
     }
 
-    private isGradedAs(points: number, percent: number | null | undefined, most: number): boolean {
-        const found = toPoints(percent, most, 5) ?? -1;
+    /** What the site has now, with what the teacher has changed. Fails if somebody else has changed the same. */
+    private async mergeEvaluation<Choice extends string>(
+        what: 'submission' | 'assessment',
+        row: EvaluationRow<Choice>,
+        read: (options: CoreOutboxQuestion) => Promise<Evaluation<Choice>>,
+        { siteId, fresh, wasTaken }: CoreOutboxSending<unknown>,
+    ): Promise<Record<Choice, number> & { text: string }> {
+        const { choices } = await this.checkUnchanged(what, () => read(fresh), wasTaken ? undefined : row.sitemodified);
+        const written = getChoices(row, choices);
+        const shown = wasTaken ? null : row.shown;
+        const isWhole = shown !== null && typeof shown === 'object';
+        const { merged, isOvertaken } = isWhole
+            ? findChanges(shown.choices as typeof written, written, choices)
+            : { merged: written, isOvertaken: false };
+        if (isOvertaken) {
+            throw CoreWSError.refused(this.translate.instant(`addon.mod_workshop.warning${what}modified`));
+        }
+        const readText = (options: CoreOutboxQuestion) => read(options).then(({ text }) => text);
 
-        return points < 0 ? found < 0 : Math.abs(found - points) < 0.0001;
+        return { ...merged, text: await this.mergeText(what, row.feedbacktext, isWhole ? shown.text : shown, readText, siteId) };
     }
 
     /**

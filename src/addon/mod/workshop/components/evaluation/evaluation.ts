@@ -21,13 +21,12 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
-import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
+import { readOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { toPoints } from '../../classes/work';
 import { MAX_WEIGHT } from '../../constants';
 import type {
     AddonModWorkshopAccess,
@@ -40,6 +39,7 @@ import {
     AddonModWorkshopOfflineAssessmentEvaluation,
     AddonModWorkshopOfflineProvider,
     AddonModWorkshopOfflineSubmissionEvaluation,
+    type AddonModWorkshopShownEvaluation,
 } from '../../providers/workshop-offline';
 import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
 
@@ -104,11 +104,10 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     private readonly sync = inject(AddonModWorkshopSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly workshops = inject(AddonModWorkshopProvider);
     /** When what is evaluated was changed last on the site, as the teacher knows it. */
     private siteModified = 0;
-    /** The text with which it began, if that may lack languages. */
-    private shownText: string | null = null;
+    /** With what it began, or what waits did. */
+    private ground: Row['shown'] = null;
     private shown: Values = { published: false, weight: 1, grade: NOT_OVERRIDDEN, text: '' };
     /** The grade that the site has, which the menu rounds. */
     private exactGrade = NOT_OVERRIDDEN;
@@ -161,7 +160,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
             feedbacktext: this.textUtils.formatChangedLines(text, this.shown.text ?? ''),
             sitemodified: this.siteModified,
             timemodified: getLastSecond(),
-            shown: this.shownText,
+            shown: this.ground,
         };
         const assessment = this.assessment();
         const row = assessment
@@ -195,7 +194,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
         this.form.reset(this.shown);
         if (row) {
             this.siteModified = row.sitemodified;
-            this.shownText = row.shown;
+            this.ground = row.shown;
             this.form.patchValue(
                 'assessmentid' in row
                     ? { weight: row.weight, grade: row.gradinggradeover, text: row.feedbacktext }
@@ -213,43 +212,25 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
 
     /** What the site has, with the text as it was written. */
     private async readValues(): Promise<Values> {
-        const { id, coursemodule: cmId } = this.workshop();
-        const options = { cmId, siteId: this.work.siteId };
+        const { id: workshopid, course: courseid, coursemodule: cmId } = this.workshop();
         const assessment = this.assessment();
-        const keepGrade = (percent: number | null | undefined) => {
-            const points = this.getMostPoints();
-            this.exactGrade = toPoints(percent, points, 5) ?? NOT_OVERRIDDEN;
+        const found = await readOriginal<AddonModWorkshopShownEvaluation & { timemodified: number }>(
+            (readingStrategy) => {
+                const options = { cmId, siteId: this.work.siteId, readingStrategy };
 
-            // A menu has whole points only.
-            return toPoints(percent, points) ?? NOT_OVERRIDDEN;
-        };
-        if (assessment) {
-            const found = await readOriginal(
-                (readingStrategy) => this.workshops.getAssessment(id, assessment.id, { ...options, readingStrategy }),
-                ({ feedbackreviewer }) => [feedbackreviewer],
-            );
-            this.siteModified = Number(found.timemodified);
-            this.shownText = isOnlyShown(found) ? (found.feedbackreviewer ?? '') : null;
-
-            return {
-                published: false,
-                weight: Number(found.weight ?? 1),
-                grade: keepGrade(found.gradinggradeover),
-                text: found.feedbackreviewer ?? '',
-            };
-        }
-        const found = await readOriginal(
-            (readingStrategy) => this.workshops.getSubmission(id, this.submission().id, { ...options, readingStrategy }),
-            ({ feedbackauthor }) => [feedbackauthor],
+                return assessment
+                    ? this.sync.readAssessmentEvaluation({ workshopid, courseid, assessmentid: assessment.id }, options)
+                    : this.sync.readSubmissionEvaluation({ workshopid, courseid, submissionid: this.submission().id }, options);
+            },
+            ({ text }) => [text],
         );
-        this.siteModified = Number(found.timemodified);
-        this.shownText = isOnlyShown(found) ? (found.feedbackauthor ?? '') : null;
+        const { text, choices } = found;
+        const { published = 0, weight = 1, gradeover, gradinggradeover } = choices;
+        this.siteModified = found.timemodified;
+        this.ground = { text, choices };
+        this.exactGrade = gradinggradeover ?? gradeover ?? NOT_OVERRIDDEN;
 
-        return {
-            published: !!found.published,
-            weight: 1,
-            grade: keepGrade(found.gradeover),
-            text: found.feedbackauthor ?? '',
-        };
+        // A menu has whole points only.
+        return { published: !!published, weight, grade: Math.round(this.exactGrade), text };
     }
 }
