@@ -283,7 +283,7 @@ describe('Lessons', () => {
         expect(sayFeedback(feedback)).toEqual(['', 'Blue -> ']);
     });
 
-    it('end once, also for who goes back from the end and answers more', async () => {
+    it('end for who goes back from the end and answers more, and not before those answers', async () => {
         await download(NIGHT);
         setOnline(false);
         const retake = await begin(NIGHT, true);
@@ -291,8 +291,7 @@ describe('Lessons', () => {
         await walk(retake, structuredClone(script), firstpageid, 3);
         await retake.finish();
         await walk(retake, structuredClone(script), firstpageid, 4);
-        expect(await retake.isFinished()).toBe(false);
-        await retake.finish();
+        expect(await retake.isFinished()).toBe(true);
         setOnline(true);
         await syncNow();
         expect(await getGiven(NIGHT, 0)).toHaveLength(3);

@@ -24,6 +24,10 @@ export interface AddonModLessonRetakeRecord {
 type Step = Partial<Omit<AddonModLessonPageAttemptRecord, 'timemodified' | keyof AddonModLessonRetakeRecord>> &
     Pick<AddonModLessonPageAttemptRecord, 'type'>;
 
+/** The order in which steps are sent. Who looks back from the end may answer more, which the site takes only before the end. */
+export const compareSteps = (a: AddonModLessonPageAttemptRecord, b: AddonModLessonPageAttemptRecord): number =>
+    Number(a.type === LessonStep.end) - Number(b.type === LessonStep.end) || a.timemodified - b.timemodified;
+
 /** Keeps what learners do in lessons without the site: each step of a retake, from its start to its end, in their order. */
 @Service()
 export class AddonModLessonOfflineProvider {
@@ -83,13 +87,9 @@ export class AddonModLessonOfflineProvider {
             courseid,
             lessonid,
             retake,
-            timemodified: Math.max(this.time.timestamp(), (before.at(-1)?.timemodified ?? 0) + 1),
+            timemodified: Math.max(this.time.timestamp(), ...before.map(({ timemodified }) => timemodified + 1)),
         };
         await this.attempts.put(row, siteId);
-        if (step.type !== LessonStep.end) {
-            // Who goes back after the end has it still to come. Time that is up stays so.
-            await this.attempts.delete({ lessonid, retake, type: LessonStep.end, outoftime: 0 }, siteId);
-        }
 
         return row;
     }
@@ -98,7 +98,7 @@ export class AddonModLessonOfflineProvider {
     async getSteps(lessonid: number, siteId?: string): Promise<AddonModLessonPageAttemptRecord[]> {
         const rows = await this.attempts.getAll({ lessonid }, siteId);
 
-        return rows.toSorted((a, b) => a.timemodified - b.timemodified);
+        return rows.toSorted(compareSteps);
     }
 
     /** The answers of a retake, and the pages without a question that were left. A database that cannot be read counts as empty. */

@@ -10,7 +10,7 @@ import { CoreWSError } from '@providers/ws';
 
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
-import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, LessonStep } from './lesson-offline';
+import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, compareSteps, LessonStep } from './lesson-offline';
 import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord, AddonModLessonUserTimerRecord } from './records';
 
 /**
@@ -61,7 +61,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         table: this.offline.attempts,
         getItemId: ({ lessonid }) => lessonid,
         getActivityId: ({ lessonid }) => lessonid,
-        compare: (a, b) => a.timemodified - b.timemodified,
+        compare: compareSteps,
         send: (row, sending) => this.send(row, sending),
         hasArrived: (row, siteId) => this.hasArrived(row, siteId),
         describe: (row, siteId) => this.describe(row, siteId),
