@@ -298,6 +298,20 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(retake.play.lesson.id)).attemptscount).toBe(1);
     });
 
+    it('need the site, and show the result when they are ended again since the reply got lost', async () => {
+        const name = 'Only once';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { allowofflineattempts: false } });
+        const retake = await begin(name);
+        await walk(retake, structuredClone(script), retake.play.accessInfo.firstpageid);
+        for (const failure of ['cut', 'truncated'] as const) {
+            tests.site.control.fail(failure, 'mod_lesson_finish_attempt');
+            await expect(retake.finish()).rejects.toBeDefined();
+            tests.site.control.behave();
+        }
+
+        expect((await retake.finish()).data).toMatchObject({ numberofcorrectanswers: { value: '1' } });
+    });
+
     describe('that changed while the learner was away', () => {
         const answerOffline = async (name: string, steps: number) => {
             await download(name);

@@ -46,6 +46,8 @@ export class AddonModLessonRetake {
     private readonly sites = inject(CoreSitesProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** Whether the site was asked to end the retake, and has not replied. */
+    private isEnding = false;
     /** When the site was asked to begin, by the clock of the device. */
     private launchedAt = 0;
     /** Whether the time may be up, and only the site knows. */
@@ -159,12 +161,17 @@ export class AddonModLessonRetake {
     }
 
     finish(outOfTime = false): Promise<AddonModLessonFinishRetakeResult> {
-        const { lesson, password, siteId } = this.play;
+        const { accessInfo, lesson, password, siteId } = this.play;
 
         return this.reach(
             async () => {
-                const options = { outOfTime, password, review: this.isReview, siteId };
-                const result = await this.lessons.finishRetakeOnline(lesson.id, options);
+                const access = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
+                const now = this.isEnding ? await this.lessons.getAccessInformation(lesson.id, access) : accessInfo;
+                this.isEnding = true;
+                // What is over already ends no second time, and its result can still be looked at.
+                const review = this.isReview || now.attemptscount > accessInfo.attemptscount;
+                const result = await this.lessons.finishRetakeOnline(lesson.id, { outOfTime, password, review, siteId });
+                this.isEnding = false;
                 if (!this.isReview && !this.isOffline()) {
                     await this.utils.ignoreErrors(this.enterFinished());
                 }
