@@ -8,6 +8,7 @@ import { expect, type Page, test } from '@playwright/test';
 
 import { startDemoSite } from '../demo-site/server.ts';
 import { appFolder, buildWorker, listFiles } from '../tools/build.ts';
+import { protectPage } from '../tools/page.ts';
 import { serveApp } from '../tools/serve.ts';
 import { addSite, appIsKept, dialog } from './support.ts';
 
@@ -126,87 +127,85 @@ test('a stored page in a window of its own cannot reach what the app keeps', asy
     await expect(other).toHaveTitle('quiet');
 });
 
-/** Puts another build on the server, with a title of its own. */
-function publish(title: string, files?: Record<string, string>): void {
+/** Puts another build on the server. It names itself in `assets/build.json`, and in its page. */
+function publish(name: string, files?: Record<string, string>): void {
     const build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
     const next = String(Number(build) + 1);
     // A script's name changes with its content, and with the names in it.
-    const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
-    for (const name of globSync('*.{js,html}', { cwd: folder })) {
-        const text = readFileSync(join(folder, name), 'utf8');
-        rmSync(join(folder, name));
-        writeFileSync(
-            join(folder, rename(name)),
-            rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
-        );
+    const rename = (text: string) => text.replace(/(-[\w-]{5})[\w-]{3}(?=\.js)/g, `$1${next.slice(-3)}`);
+    globSync('*.{br,gz}', { cwd: folder }).forEach((copy) => rmSync(join(folder, copy)));
+    for (const file of globSync('*.{js,html}', { cwd: folder })) {
+        const text = rename(readFileSync(join(folder, file), 'utf8').replaceAll(build, next));
+        rmSync(join(folder, file));
+        writeFileSync(join(folder, rename(file)), text);
     }
-    writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
+    const page = readFileSync(join(folder, 'index.html'), 'utf8')
+        .replace(/<meta http-equiv="Content-Security-Policy"[^>]*>/, '')
+        .replace(/<html( data-build="\w+")?/, `<html data-build="${name}"`);
+    writeFileSync(join(folder, 'index.html'), protectPage(page));
+    writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(name));
     buildWorker(join(folder, 'sw.js'), { id: Number(next), files: files ?? listFiles(folder) });
 }
 
+/** Until the next build is on the device, and waits. */
+async function isFetched(page: Page): Promise<void> {
+    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+    const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
+    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+}
+
 test(
-    'a new build takes over whole, once the pages of the old one are closed or opened again',
+    'a new build takes over whole, once the pages of the old one are closed, and nobody waits for it',
     { tag: '@chromium' },
-    async ({ page, context }) => {
+    async ({ context }) => {
+        let page = await context.newPage();
+        const runs = async (page: Page, name: string) => {
+            // The window is called after its first page once the app stands.
+            await expect(page).toHaveTitle(/^Welcome to /);
+            const other = () => fetch('assets/build.json').then((response) => response.json());
+            expect([await page.locator('html').getAttribute('data-build'), await page.evaluate(other)]).toEqual([name, name]);
+        };
+        publish('One');
         await page.goto(address);
         await appIsKept(page);
-
-        const builds = (tab: Page) =>
-            tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
-
         publish('Two');
-        const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
-        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-        await page.reload();
-        await expect(page).toHaveTitle('Two');
-        expect(await builds(page)).toEqual(['Two', 'Two']);
+        await isFetched(page);
 
-        // With a second page open, both stay with the build they have.
-        const other = await context.newPage();
-        await other.goto(address);
-        publish('Three');
-        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-        await page.reload();
-        expect(await builds(page)).toEqual(['Two', 'Two']);
-        await other.close();
+        // The page is the app at once, whether the worker is awake or not, and never a page that waits for another one.
+        for (const prepare of [() => undefined, letWorkerSleep]) {
+            await prepare(page);
+            let loads = 0;
+            page.on('framenavigated', () => loads++);
+            await page.reload();
+            await runs(page, 'One');
+            expect(loads).toBe(1);
+            page.removeAllListeners('framenavigated');
+        }
+        // The browser may need a moment to see that nobody is there.
+        await expect(async () => {
+            await page.close();
+            page = await context.newPage();
+            await page.goto(address);
+            await expect(page.locator('html')).toHaveAttribute('data-build', 'Two', { timeout: 1 });
+        }).toPass();
+        await runs(page, 'Two');
 
-        // Nor does one that is opened later take the screens away from the first.
-        const later = await context.newPage();
-        await later.goto(address);
-        await expect(later).toHaveTitle('Two');
-        expect([await builds(later), await builds(page), await page.evaluate(isWaiting)]).toEqual([
-            ['Two', 'Two'],
-            ['Two', 'Two'],
-            true,
-        ]);
-        await later.close();
-        await page.reload();
-        await expect(page).toHaveTitle('Three');
-        expect(await builds(page)).toEqual(['Three', 'Three']);
-
-        // So it is when the browser starts the app by itself, without its worker. What the builds before have left is gone by then.
+        // What the builds before have left goes.
         await appIsKept(page);
-        const countBuilds = async () =>
-            (await (await caches.open('app')).keys()).filter(({ url }) => url.includes('?whole=')).length;
-        await expect.poll(() => page.evaluate(countBuilds)).toBe(1);
         await expect.poll(() => page.evaluate(async () => (await caches.keys()).length)).toBe(2);
-        publish('Four');
-        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-        await letWorkerSleep(page);
-        await page.reload();
-        await expect(page).toHaveTitle('Four');
-        expect(await builds(page)).toEqual(['Four', 'Four']);
 
-        // One that is being developed names no files, since all of it must come fresh.
-        await appIsKept(page);
-        publish('Five', {});
-        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+        // When a site needs the newest one, it comes at once. Then that is also what opens without a network.
+        publish('Three');
+        await isFetched(page);
+        await page.evaluate(() => navigator.serviceWorker.controller!.postMessage({ type: 'forget' }));
         await page.reload();
-        await expect(page).toHaveTitle('Five');
+        await runs(page, 'Three');
+        await appIsKept(page);
+        const isWaiting = () => navigator.serviceWorker.ready.then(({ waiting, active }) => !!waiting || active?.state);
+        await expect.poll(() => page.evaluate(isWaiting)).toBe('activated');
+        stopServer();
+        await page.reload();
+        await runs(page, 'Three');
     },
 );
 
@@ -234,7 +233,7 @@ test(
         await context.setOffline(false);
         await page.getByRole('button', { name: 'Connect', exact: true }).click();
         await update.click();
-        await expect(page).toHaveTitle('Two');
+        await expect(page.locator('html')).toHaveAttribute('data-build', 'Two');
         // The worker of the old build does not have it loaded once more, when somebody may be typing already.
         const answer = await page.evaluate(async () => {
             const { active } = await navigator.serviceWorker.ready;

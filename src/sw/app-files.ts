@@ -18,8 +18,6 @@ const keptOnUse = /^(svg\/|assets\/lang\/(?!en\.json$))/;
 const hashed = /^[^/]+-[\w-]{8}\.js$/;
 /** What a start reads besides the scripts and the page itself. */
 const readFirst = /^assets\/(lang\/[^/]+\.json|img\/icon\.svg)$/;
-/** Wakes the service worker, and asks it for the page. */
-const WAKE = `<!doctype html><script>fetch('icons.json').finally(() => location.reload())</script>`;
 /** The icons that the app itself shows, by file name, all in one file. */
 const ownIcons = 'icons.json';
 
@@ -38,8 +36,8 @@ export class AppFiles {
     ) {}
 
     /**
-     * To wake a service worker takes longer than all the files of a start. What it does for a page that is opened in a frame, or
-     * when the next build waits, it must be awake for.
+     * To wake a service worker takes longer than all the files of a start. Only for a page that is opened in a frame must it be awake.
+     * One that is awake may be leaving the page to the server.
      */
     get routes(): StaticRoute[] {
         const find = (pathname: string): URLPatternInit => ({ pathname, search: '', baseURL: this.base });
@@ -74,21 +72,12 @@ export class AppFiles {
         await Promise.all(names.map((name) => this.find(name)));
     }
 
-    /** Lets the service worker of the build before decide what a page gets, now that another build waits. */
-    async wakeOther(): Promise<void> {
-        for (const name of await this.listOtherStarts()) {
-            await this.wakeWith(name);
-        }
-    }
-
     /** Leaves the page to the server, which may have a later build. Whoever asks for a file waits until that is so. */
     async forgetPage(): Promise<void> {
         const forgetting = async (): Promise<boolean> => {
             const cache = await caches.open(cacheName);
             await Promise.all([this.mark, this.keyOf('index.html')].map((key) => cache.delete(key)));
             await caches.delete(this.startCache);
-            // A full device has no room for it. There the browser asks the server by itself.
-            await this.wakeWith(this.startCache).catch(() => undefined);
 
             return false;
         };
@@ -110,13 +99,6 @@ export class AppFiles {
         this.whole ??= this.isWhole();
 
         return (await this.whole) ? kept : undefined;
-    }
-
-    /** Has the browser start from here again: a build that comes back may find what the one after it has left in its place. */
-    async takePlace(): Promise<void> {
-        if (await this.isWhole()) {
-            await this.copyToStart('index.html', '');
-        }
     }
 
     /** Removes what belongs to other builds, one by one, so that whoever reads meanwhile does not wait for all of it. */
@@ -158,10 +140,6 @@ export class AppFiles {
 
     private keyOf(name: string): string {
         return this.base + (hashed.test(name) ? name : `${name}?${encodeURIComponent(this.build.files[name])}`);
-    }
-
-    private async wakeWith(startCache: string): Promise<void> {
-        await (await caches.open(startCache)).put(this.base, new Response(WAKE, { headers: { 'Content-Type': 'text/html' } }));
     }
 
     private async fill(): Promise<void> {

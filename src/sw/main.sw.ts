@@ -59,15 +59,15 @@ const app = new AppFiles(QL_BUILD, base);
 
 worker.addEventListener('install', (event) => {
     // The first worker starts at once, for the stored files; it fetches the app when the page has what it needs. A later one
-    // comes with all of its build, and waits until the pages of the one before are closed.
-    event.waitUntil(worker.registration.active ? app.keep().then(() => app.wakeOther()) : worker.skipWaiting());
+    // comes with all of its build, and waits until the pages of the one before are closed: whoever loads the app while browsers
+    // change from one worker to the other waits for seconds, or for ever.
+    event.waitUntil(worker.registration.active ? app.keep() : worker.skipWaiting());
     // Without them the worker answers for every file itself.
     event.addRoutes?.(app.routes).catch((error) => console.warn('The app starts without static routes:', error));
 });
 
 worker.addEventListener('activate', (event) => {
-    // The page that gave way stays empty for as long as this takes.
-    event.waitUntil(Promise.all([worker.clients.claim(), app.takePlace()]));
+    event.waitUntil(worker.clients.claim());
 });
 
 worker.addEventListener('message', (event) => {
@@ -75,7 +75,7 @@ worker.addEventListener('message', (event) => {
     if (data.type === 'claim') {
         event.waitUntil(claim(data.build, source));
     } else if (data.type === 'takeover') {
-        event.waitUntil(takeOver(source));
+        event.waitUntil(worker.skipWaiting());
     } else if (data.type === 'forget') {
         event.waitUntil(app.forgetPage());
     } else if (data.type === 'keep') {
@@ -117,6 +117,8 @@ async function keep(inUse: string[]): Promise<void> {
         await app.keep(inUse);
     } catch (error) {
         console.warn('The app cannot be kept for offline use yet:', error);
+        // The server may have only the next build by now. If that is here, whole, nothing speaks for this one.
+        worker.registration.waiting?.postMessage({ type: 'takeover' });
 
         return;
     }
@@ -153,38 +155,9 @@ async function askPages(names: string[]): Promise<File> {
     );
 }
 
-/** Whether a page was already asked to make way for the next build. If that build cannot start, this one goes on. */
-let hasGivenWay = false;
-
-/**
- * Loads the app again once the next build has started. A page that was loaded any earlier could still be served by this worker, and
- * would stay empty when that is stopped. If the next build leaves the app to another page that is open, so does this one.
- */
-const GIVE_WAY = `<!doctype html><script>
-    navigator.serviceWorker.getRegistration().then(({ waiting }) => {
-        if (!waiting) {
-            return location.reload();
-        }
-        waiting.onstatechange = () => waiting.state === 'activated' && location.reload();
-        navigator.serviceWorker.onmessage = ({ data }) => data.type === 'inuse' && location.reload();
-        navigator.serviceWorker.startMessages();
-        waiting.postMessage({ type: 'takeover' });
-    });
-</script>`;
-
 async function serveApp(name: string, request: Request): Promise<Response> {
-    if (request.mode === 'navigate' && worker.registration.waiting) {
-        const mayGiveWay = (await getPages()).length <= 1;
-        if (mayGiveWay && !hasGivenWay) {
-            hasGivenWay = true;
-
-            // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
-            return new Response(GIVE_WAY, { headers: { 'Content-Type': 'text/html', Refresh: '10' } });
-        }
-        hasGivenWay &&= mayGiveWay;
-    }
-
-    return (await app.find(name)) ?? fetch(request);
+    // A full device may not even open what is kept.
+    return (await app.find(name).catch(() => undefined)) ?? fetch(request);
 }
 
 /** Keeps the files that somebody shared, and opens the app, which takes them. */
@@ -202,19 +175,6 @@ async function getPages(): Promise<WorkerClient[]> {
     const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
     return pages.filter(({ frameType }) => frameType === 'top-level');
-}
-
-/**
- * Starts this build in place of the one before, for a page that has loaded nothing yet. While that was being opened, nobody could tell
- * whether the one page there was is the one that it replaces, or another tab, whose screens this build does not have.
- */
-async function takeOver(source: WorkerMessageEvent['source']): Promise<void> {
-    const others = (await getPages()).filter(({ id }) => id !== source?.id);
-    if (others.length) {
-        source?.postMessage({ type: 'inuse' });
-    } else {
-        await worker.skipWaiting();
-    }
 }
 
 /** Answers for a page's files from now on. */
