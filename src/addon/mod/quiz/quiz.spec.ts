@@ -696,6 +696,23 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toEqual([]);
         });
 
+        it('brings the text at once while uploads break off, and both when they get through', async () => {
+            const { play, slot } = await write();
+            await quizzes().processAttempt(play, {}, { finish: true });
+            setOnline(true);
+            tests.site.control.fail('cut', '/webservice/upload.php');
+            await expect(sync(play)).rejects.toThrow();
+            const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+            expect(questions.find((question) => question.slot === slot)!.html).toContain('tide');
+
+            tests.site.control.behave();
+            expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+            const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
+            const { responsefileareas } = review.questions.find((question) => question.slot === slot)!;
+            const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files;
+            expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
+        });
+
         describe('goes without the file', () => {
             /** @param left Seconds until the end when the site is reached. */
             const sendWithoutFile = async (left: number, settings: object) => {
@@ -728,13 +745,13 @@ describe('An attempt that is made offline', () => {
 
             it('that hangs as the time ends', async () => {
                 tests.site.control.fail('silence', '/webservice/upload.php');
-                const { html, warnings } = await sendWithoutFile(-39, {});
+                const { html, warnings } = await sendWithoutFile(-9, {});
                 expect(warnings).toEqual([expect.stringContaining('not all of your files')]);
                 expect(html).toContain('tide');
             });
 
             it.each([
-                ['but says nothing of it where it comes too late itself', -20, { latest: 0 }, 'did not take them'],
+                ['but says nothing of it where it comes too late itself', -30, { latest: 0 }, 'did not take them'],
                 ['and stays open while there is time to add another', 3600, {}, 'not handed in yet'],
             ])('that the site refuses, %s', async (_case, left, settings, warning) => {
                 refuseFile();

@@ -33,13 +33,22 @@ const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
-/** So many milliseconds after the end the answers leave without the files that are still on their way. */
-const FILES_GRACE = 40_000;
 /** The longest time that a timer takes. */
 const LONGEST = 2 ** 31 - 1;
 
 /** Whether the time for an attempt is up right now, by the milliseconds that are left. */
 const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
+
+/** What the site gets of an attempt. */
+interface Prepared {
+    valid: CoreQuestionAnswers;
+    /** Questions that were answered elsewhere since. */
+    overtaken: Set<number>;
+    /** Questions whose plug-in is missing. */
+    held: Set<number>;
+    /** Questions whose files did not get there, and why. */
+    withoutFiles: Map<number, unknown>;
+}
 
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
@@ -124,13 +133,13 @@ export class AddonModQuizAttemptSender {
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const all = { answers, questions, open, owner };
-        const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
+        const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + ON_THE_WAY);
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
             throw CoreWSError.refused();
         }
         // Most sites take what arrives so early. Files may have taken a while by now.
-        const isLikely = Math.abs(end - Date.now()) < ON_THE_WAY;
+        const isLikely = Math.abs(end - Date.now()) < 2 * ON_THE_WAY;
         // Nobody could change it any more before it is abandoned.
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !withoutFiles.size);
@@ -143,7 +152,16 @@ export class AddonModQuizAttemptSender {
             state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
-        if (held.size) {
+        const readAgain = () =>
+            this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options).catch((error) => {
+                // The site has the answers, whatever it refuses to tell.
+                if (!this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+            });
+        // With time left there will be another try.
+        const broken = isLast ? undefined : [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
+        if (held.size || broken) {
             const slots = new Set(
                 Object.keys(valid)
                     .map(getQuestionSlotFromName)
@@ -151,23 +169,18 @@ export class AddonModQuizAttemptSender {
             );
             // What is given back of an attempt that is over should be whole.
             if (slots.size && !this.quizzes.isAttemptFinished(state)) {
-                await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options);
+                await readAgain();
                 await this.forgetQuestions(
                     row.id,
                     questions.filter(({ slot }) => slots.has(slot)),
                     owner,
                 );
             }
-            throw this.pluginWait.createError(siteId);
+            throw held.size ? this.pluginWait.createError(siteId) : broken;
         }
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
-            await this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options).catch((error) => {
-                // The site has the answers, whatever it refuses to tell.
-                if (!this.utils.isWebServiceError(error)) {
-                    throw error;
-                }
-            });
+            await readAgain();
             if (row.currentpage > firstOpenPage && this.quizzes.isNavigationSequential(quiz)) {
                 // Last, since it ends what came before. Should it get lost, the user turns the pages once more.
                 await this.utils.ignoreErrors(this.quizzes.turnPage(row.id, row.currentpage, preflightData, siteId));
@@ -182,11 +195,11 @@ export class AddonModQuizAttemptSender {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
         } else if (overtaken.size) {
-            this.lost.set(row, new Set([...overtaken, ...withoutFiles]));
+            this.lost.set(row, new Set([...overtaken, ...withoutFiles.keys()]));
             const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
             refuse(row, CoreWSError.refused(this.say(reason)));
         } else if (withoutFiles.size && !(isOver && (await this.isReviewed(row, siteId)))) {
-            this.lost.set(row, withoutFiles);
+            this.lost.set(row, new Set(withoutFiles.keys()));
             const reason = row.finished && !isOver ? 'warningfilesnotfinished' : 'warningfileslost';
             refuse(row, CoreWSError.refused(this.say(reason)));
         }
@@ -364,7 +377,7 @@ export class AddonModQuizAttemptSender {
             owner: CoreQuestionOwner;
         },
         patience: number,
-    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number>; held: Set<number>; withoutFiles: Set<number> }> {
+    ): Promise<Prepared> {
         const { answers, open, owner, questions } = all;
         const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
             this.offline.classifyAnswersInQuestions(version),
@@ -372,7 +385,7 @@ export class AddonModQuizAttemptSender {
         const valid: CoreQuestionAnswers = {};
         const overtaken = new Set<number>();
         const held = new Set<number>();
-        const withoutFiles = new Set<number>();
+        const withoutFiles = new Map<number, unknown>();
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
@@ -396,9 +409,7 @@ export class AddonModQuizAttemptSender {
                 continue;
             }
             const prepared = { ...own, ':sequencecheck': question.sequencecheck };
-            if (!(await this.prepare(question, prepared, owner, patience))) {
-                withoutFiles.add(slot);
-            }
+            await this.prepare(question, prepared, owner, patience).catch((error) => withoutFiles.set(slot, error));
             for (const [name, value] of Object.entries(prepared)) {
                 valid[prefix + name] = value;
             }
@@ -407,13 +418,13 @@ export class AddonModQuizAttemptSender {
         return { valid, overtaken, held, withoutFiles };
     }
 
-    /** Readies an answer for the site. Gives whether its files are there too: the answer itself must not wait for them for too long. */
+    /** Readies an answer for the site. Fails if its files do not get there: then it goes without them. */
     private async prepare(
         question: AddonModQuizQuestionWSData,
         answers: CoreQuestionAnswers,
         owner: CoreQuestionOwner,
         patience: number,
-    ): Promise<boolean> {
+    ): Promise<void> {
         const hasFiles = this.readFiles(answers).offline > 0;
         const isLate = hasFiles && patience < Date.now();
         if (isLate) {
@@ -422,24 +433,15 @@ export class AddonModQuizAttemptSender {
         const preparing = this.types.prepareSyncData(question, answers, owner);
         if (!hasFiles || isLate) {
             await preparing;
-
-            return !isLate;
         }
-        const isThere = preparing.then(
-            () => true,
-            (error) => {
-                if (this.utils.isWebServiceError(error)) {
-                    return false;
-                }
-                throw error;
-            },
-        );
+        if (isLate) {
+            throw CoreWSError.refused();
+        }
         let timer: ReturnType<typeof setTimeout> | undefined;
-        const end = new Promise<boolean>((resolve) => {
-            timer = setTimeout(() => resolve(false), Math.min(patience - Date.now(), LONGEST));
+        const end = new Promise<void>((_, reject) => {
+            timer = setTimeout(() => reject(CoreWSError.refused()), Math.min(patience - Date.now(), LONGEST));
         });
-
-        return Promise.race([isThere, end]).finally(() => clearTimeout(timer));
+        await Promise.race([preparing, end]).finally(() => clearTimeout(timer));
     }
 
     /** Removes what waited of questions that the site has, while others still wait. */

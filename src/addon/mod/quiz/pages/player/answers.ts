@@ -6,6 +6,7 @@ import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
+import { DeviceNetwork } from '@device/network';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -20,6 +21,7 @@ import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../.
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
+import { waitForNextTry } from './next-try';
 import { AddonModQuizPageChanges } from './page-changes';
 
 /** The site has a newer state of a question than the page that was answered. */
@@ -79,6 +81,7 @@ export class AddonModQuizAnswers {
     private readonly helper = inject(CoreQuestionHelperProvider);
     /** That of the app: what waits for a drawing must not wait for ever when the page is closed. */
     private readonly injector = inject(EnvironmentInjector);
+    private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly types = inject(CoreQuestionDelegate);
@@ -415,7 +418,7 @@ export class AddonModQuizAnswers {
                     return;
                 }
                 pause = Math.min(2 * pause, LONGEST_PAUSE);
-                await new Promise((resolve) => setTimeout(resolve, pause));
+                await waitForNextTry(this.network, pause);
             }
         }
         // A photo may be nowhere else, and the app gone in a moment.

@@ -24,7 +24,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, merge } from 'rxjs';
+import { merge } from 'rxjs';
 
 import { CoreError } from '@classes/error';
 import { CoreTurns } from '@classes/turns';
@@ -67,6 +67,7 @@ import type {
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAnswers, AddonModQuizUnsentAnswer } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
+import { waitForNextTry } from './next-try';
 import { AddonModQuizOverview } from './overview';
 
 /** The place of the summary among the pages of an attempt. */
@@ -529,8 +530,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async endUntilOver(last: LastAnswers): Promise<void> {
         let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
-            const connected = firstValueFrom(this.network.onConnect());
-            const pause = new Promise((resolve) => setTimeout(resolve, END_PAUSE));
+            const nextTry = waitForNextTry(this.network, END_PAUSE);
             try {
                 if (this.quizzes.isAttemptFinished(this.play()!.attempt.state)) {
                     // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
@@ -548,7 +548,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                     wasRefused = true;
                     this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
                 }
-                await Promise.race([connected, pause]);
+                await nextTry;
             }
         }
     }
@@ -570,8 +570,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         if (this.canReturn()) {
             const doubt = Math.min(ASK_INTERVAL, Math.max(END_PAUSE, this.clock.getDoubt(this.siteId)));
-            const pause = new Promise((resolve) => setTimeout(resolve, this.clock.isKnown(this.siteId) ? 0 : doubt));
-            void Promise.race([firstValueFrom(this.network.onConnect()), pause]).then(() => {
+            void waitForNextTry(this.network, this.clock.isKnown(this.siteId) ? 0 : doubt).then(() => {
                 if (!this.isOver && !this.screen.isGone) {
                     void this.endByTime();
                 }
