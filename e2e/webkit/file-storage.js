@@ -1,11 +1,26 @@
 // Debian's WebKit offers `createSyncAccessHandle` and then refuses it. This stands in for it, so that the rest can be tried:
-// the file is held in memory and written back shortly after each change.
+// the file is held in memory and written back shortly after each change. Like the real ones, all are closed when the engine's process
+// for storage ends.
 {
     const prototype = globalThis.FileSystemFileHandle?.prototype;
     if (prototype && !/Firefox|Chrome/.test(navigator.userAgent)) {
+        let open = new Map();
+        /** What the process that ended had taken, but was not written yet. */
+        let taken = new Map();
+        setInterval(() => {
+            const [last] = open.keys();
+            last?.getFile().catch(({ message }) => {
+                if (message === 'Connection is lost' && open.has(last)) {
+                    taken = new Map([...open].map(([{ name }, end]) => [name, end()]));
+                    open = new Map();
+                }
+            });
+        }, 200);
+
         prototype.createSyncAccessHandle = async function () {
-            let bytes = new Uint8Array(await (await this.getFile()).arrayBuffer());
+            let bytes = taken.get(this.name) ?? new Uint8Array(await (await this.getFile()).arrayBuffer());
             let size = bytes.length;
+            let isLost = false;
             let timer;
             let written = Promise.resolve();
             const view = (data) =>
@@ -17,14 +32,14 @@
                 const copy = bytes.slice(0, size);
                 written = written.then(async () => {
                     // Now and then the engine refuses for no reason.
-                    for (let tries = 0; tries < 10; tries++) {
+                    for (let tries = 0; tries < 10 && !isLost; tries++) {
                         try {
                             const stream = await this.createWritable();
                             await stream.write(copy);
 
                             return await stream.close();
                         } catch (error) {
-                            console.warn('Written again:', error);
+                            console.warn(`${this.name} is written again: ${error}`);
                         }
                     }
                 });
@@ -40,11 +55,12 @@
                 timer ??= setTimeout(write, 60);
             };
 
-            return {
+            const file = {
                 getSize: () => size,
                 truncate: resize,
                 flush() {},
-                close() {
+                close: () => {
+                    open.delete(this);
                     if (timer) {
                         clearTimeout(timer);
                         write();
@@ -62,6 +78,19 @@
                     return data.byteLength;
                 },
             };
+            for (const [name, method] of Object.entries(file)) {
+                file[name] = (...values) => {
+                    if (!isLost) return method(...values);
+                    if (name !== 'close') throw new DOMException('AccessHandle is closed', 'InvalidStateError');
+                };
+            }
+            open.set(this, () => {
+                isLost = true;
+                return bytes.slice(0, size);
+            });
+            if (taken.delete(this.name)) resize(size);
+
+            return file;
         };
     }
 }

@@ -160,6 +160,11 @@ export async function startPhone(kind: PhoneKind, port: number) {
                 Object.defineProperty(navigator, 'onLine', { value: ${online}, configurable: true });
                 window.dispatchEvent(new Event(${online} ? 'online' : 'offline'));`);
         },
+        /** Ends the process that stores things for pages, as the system may while a phone is locked. */
+        endStorage(): void {
+            const processes = execFileSync('ps', ['-o', 'pid=,comm=', '--ppid', String(browser.pid)], { encoding: 'utf8' });
+            process.kill(Number(/(\d+) WebKitNetwork/.exec(processes)![1]), 'SIGKILL');
+        },
         /** What the front window shows, once it is there. Stored files run nothing, so only this tells about them. */
         address: () => ask<string | null>({ do: 'address' }),
         /** Back to the app. */

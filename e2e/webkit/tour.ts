@@ -460,6 +460,31 @@ await step('offline and back with a reply', async () => {
     await waitFor('the reply', async () => !/Waits to be sent|You are back online/.test(await phone.text()));
 });
 
+await step('a reply after the phone was locked', async () => {
+    if (kind === 'private') {
+        return;
+    }
+    await openActivity('What did you find?', 'A crab without a shell');
+    await tap('A crab without a shell');
+    await see('Two or three days.');
+    await phone.connect(false);
+    phone.endStorage();
+    // Until the pages have noticed.
+    await pause(1000);
+    await tap('Reply');
+    await tap('', '[contenteditable=true]');
+    await type('It has gone.');
+    await tap('Send', 'ion-button');
+    await see('Waits to be sent');
+    await pause(1000);
+    await phone.connect(true);
+    await reload();
+    await see('Home');
+    await waitFor('the reply', async () =>
+        site.control.requests().some(({ params }) => JSON.stringify(params).includes('It has gone.')),
+    );
+});
+
 await step('a chat', async () => {
     await openActivity('A chat', 'Enter the chat');
     await tap('Enter the chat', 'ion-button');

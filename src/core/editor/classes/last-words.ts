@@ -7,8 +7,8 @@ interface Words {
 }
 
 /**
- * Holds what is being stored in the moment in which a window closes, since nobody waits for a database then. It is taken in by whoever
- * opens the draft next.
+ * Holds what is being stored in the moment in which a window closes, since nobody waits for a database then, and what could not be
+ * stored. It is taken in by whoever opens the draft next.
  */
 export class CoreEditorLastWords {
     private readonly underWay = new Map<string, Words>();
@@ -21,37 +21,46 @@ export class CoreEditorLastWords {
         });
     }
 
-    /** Has them stored, and holds them until that is done. */
+    /** Has them stored, and holds them until that is done. Storing fails without an error where there is something newer. */
     async hold<T>(name: string, words: Words, store: () => Promise<T>): Promise<T> {
         this.underWay.set(name, words);
         if (document.visibilityState === 'hidden') {
             change((all) => (all[name] = words));
         }
+        let error: unknown;
         try {
             return await store();
+        } catch (reason) {
+            error = reason;
+            throw reason;
         } finally {
             // If others came meanwhile, they are held by now.
             if (this.underWay.get(name) === words) {
                 this.underWay.delete(name);
-                this.take(name);
+                if (error) {
+                    change((all) => (all[name] = words));
+                } else {
+                    this.drop(name);
+                }
             }
         }
     }
 
-    /** Gives what a closed window has left, once. */
-    take(name: string): Words | undefined {
-        const words = read()[name];
-        if (words) {
+    /** Gives what is left, which stays until it is dropped. */
+    find(name: string): Words | undefined {
+        return read()[name];
+    }
+
+    drop(name: string): void {
+        if (this.find(name)) {
             change((all) => delete all[name]);
         }
-
-        return words;
     }
 
     forget(isMeant: (name: string) => boolean): void {
         Object.keys(read())
             .filter(isMeant)
-            .forEach((name) => this.take(name));
+            .forEach((name) => this.drop(name));
     }
 }
 

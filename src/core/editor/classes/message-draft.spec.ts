@@ -1,6 +1,8 @@
 import { createEnvironmentInjector, EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { SQLiteDB } from '@classes/sqlitedb';
+import { DatabaseError } from '@device/databases';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
@@ -69,6 +71,22 @@ describe('A message', () => {
         await start().deleteDraft(...address);
         expect(await start().resumeDraft(...address, 'two')).toBeUndefined();
         hide.mockRestore();
+    });
+
+    it('that could not be stored is held until it is', async () => {
+        const store = TestBed.inject(CoreEditorOfflineProvider);
+        const address = ['user', MATEO, 'message', undefined] as const;
+        const failOnce = () =>
+            vi.spyOn(SQLiteDB.prototype, 'insertRecord').mockRejectedValueOnce(new DatabaseError('disk I/O error'));
+        await store.resumeDraft(...address, 'one');
+        failOnce();
+        await expect(store.saveDraft(...address, 'one', 'See you')).rejects.toThrow('disk I/O error');
+
+        failOnce();
+        expect((await store.resumeDraft(...address, 'two'))?.drafttext).toBe('See you');
+        expect((await store.resumeDraft(...address, 'three'))?.drafttext).toBe('See you');
+        expect((await store.getDraft(...address)).drafttext).toBe('See you');
+        expect(localStorage.getItem('CoreEditorLastWords')).toBeNull();
     });
 
     it('that arrives takes nothing with it that was written since', async () => {

@@ -154,13 +154,15 @@ export class CoreEditorOfflineProvider {
 
         return this.inTurn(key, siteId, async (db) => {
             const stored = await this.findDraft(db, key);
-            const words = this.lastWords.take(getName(siteId, key));
+            const name = getName(siteId, key);
+            const words = this.lastWords.find(name);
             // Without a draft they were sent, and with another editor's there is something newer.
             const entry =
                 stored && words?.pageInstance === stored.pageinstance
                     ? createDraft(key, words.pageInstance, words.text, words.originalContent, stored)
                     : stored;
             if (!entry) {
+                this.lastWords.drop(name);
                 await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, '', originalContent));
 
                 return undefined;
@@ -178,7 +180,7 @@ export class CoreEditorOfflineProvider {
                 draft.originalcontent = originalContent;
                 draft.drafttext = isSameStart && !isUntouched ? entry.drafttext : '';
             }
-            await this.utils.ignoreErrors(db.insertRecord(DRAFT_TABLE, draft));
+            await this.utils.ignoreErrors(db.insertRecord(DRAFT_TABLE, draft).then(() => this.lastWords.drop(name)));
 
             return draft;
         });

@@ -21,6 +21,7 @@ import { canWrite } from './file-stream';
 import { findFreeSpace } from './free-space';
 import { moveFile, openWriter, PARTS_FOLDER } from './file-writer';
 import { MemoryFolder } from './memory-folder';
+import { openPrivateFiles } from './private-files';
 import { decodePath, encodePath, findFile, plainName, storedNames } from './stored-path';
 
 const day = 24 * 60 * 60 * 1000;
@@ -36,14 +37,15 @@ export class BrowserFile extends DeviceFiles {
     private readonly databases = inject(DeviceDatabases);
     private readonly health = inject(CoreStoreHealth);
     private readonly worker = inject(AppWorker);
-    private root?: Promise<FileSystemDirectoryHandle>;
+    /** Holds the files where the browser keeps none. */
+    private memoryRoot?: FileSystemDirectoryHandle;
     /** Folders by path: finding one again takes as long as writing a small file. */
     private readonly folders = new Map<string, FileSystemDirectoryHandle>();
     private usable = this.hasStorage();
 
     constructor() {
         super();
-        // Another tab may have removed folders while the user was there.
+        // Another tab may have removed folders while the user was there, and those found before a phone was locked may lead nowhere.
         window.addEventListener('focus', () => this.folders.clear());
         document.addEventListener('visibilitychange', () => this.folders.clear());
     }
@@ -51,8 +53,7 @@ export class BrowserFile extends DeviceFiles {
     async load(): Promise<string> {
         void this.noteUse().catch(() => undefined);
         try {
-            this.root ??= this.openRoot();
-            void this.removeOldParts(await this.root).catch(() => undefined);
+            void this.removeOldParts(await this.folder([])).catch(() => undefined);
         } catch (error) {
             this.usable = false;
             throw explain(error);
@@ -281,8 +282,11 @@ export class BrowserFile extends DeviceFiles {
     }
 
     protected async openRoot(): Promise<FileSystemDirectoryHandle> {
+        if (this.memoryRoot) {
+            return this.memoryRoot;
+        }
         try {
-            return await navigator.storage.getDirectory();
+            return await openPrivateFiles();
         } catch (error) {
             // Known once the databases answer.
             await this.databases.list();
@@ -293,7 +297,7 @@ export class BrowserFile extends DeviceFiles {
             // Some browsers refuse the service worker too. Then files in memory would have no address.
             await navigator.serviceWorker.getRegistration();
 
-            return this.openMemory();
+            return (this.memoryRoot ??= this.openMemory());
         }
     }
 
@@ -331,10 +335,9 @@ export class BrowserFile extends DeviceFiles {
             return known;
         }
         try {
-            this.root ??= this.openRoot();
             const folder = names.length
                 ? await (await this.folder(names.slice(0, -1), create)).getDirectoryHandle(nameOf(names), { create })
-                : await this.root;
+                : await this.openRoot();
             this.folders.set(path, folder);
 
             return folder;

@@ -29,7 +29,7 @@ class TestFolder {
 
 describe('CoreFirstAnswers', () => {
     let folder: TestFolder;
-    const start = (build = 'a') => new CoreFirstAnswers(Promise.resolve(folder as unknown as FileSystemDirectoryHandle), build);
+    const start = (build = 'a') => new CoreFirstAnswers(async () => folder as unknown as FileSystemDirectoryHandle, build);
     const run = (sql: string, ...params: (string | Uint8Array)[]): SQLiteRequest => [7, 'run', 'App', [[sql, 1, params]]];
     const sites = run('SELECT * FROM sites WHERE id = ?', 'a');
     const settings = run('SELECT * FROM settings');

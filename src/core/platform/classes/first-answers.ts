@@ -58,15 +58,13 @@ export class CoreFirstAnswers {
     private isKept = false;
 
     /**
-     * @param root Of the browser's private file system; fails where there is none.
+     * @param openRoot Gives the root of the browser's private file system; fails where there is none.
      * @param build Another one may read answers in another way.
      */
     constructor(
-        private readonly root: Promise<FileSystemDirectoryHandle>,
+        private readonly openRoot: () => Promise<FileSystemDirectoryHandle>,
         private readonly build: string,
-    ) {
-        root.catch(() => undefined);
-    }
+    ) {}
 
     /** Gives the answer of the last start, while the engine is not there yet. Only whoever has the databases may ask. */
     async find(request: SQLiteRequest): Promise<{ result: FirstResult | true } | undefined> {
@@ -119,7 +117,7 @@ export class CoreFirstAnswers {
 
     /** Whether the last start has left any. */
     async areKept(): Promise<boolean> {
-        return (await this.root).getFileHandle(FILE).then(
+        return (await this.openRoot()).getFileHandle(FILE).then(
             () => true,
             () => false,
         );
@@ -138,7 +136,7 @@ export class CoreFirstAnswers {
     }
 
     async remove(): Promise<void> {
-        const root = await this.root.catch(() => undefined);
+        const root = await this.openRoot().catch(() => undefined);
         // A tab that was just killed may still hold it.
         await whenFree(async () => root?.removeEntry(FILE)).catch((error: Error) => {
             if (error.name !== 'NotFoundError') {
@@ -181,7 +179,7 @@ export class CoreFirstAnswers {
         }
         const text = JSON.stringify([this.build, answers]);
         if (text.length <= MAX_SIZE) {
-            const file = await (await this.root).getFileHandle(FILE, { create: true });
+            const file = await (await this.openRoot()).getFileHandle(FILE, { create: true });
             this.mayBeKept = true;
             // A text that is cut off cannot be read, so the file need not change as a whole.
             const access = await (file as unknown as SyncFile).createSyncAccessHandle();
@@ -203,7 +201,7 @@ export class CoreFirstAnswers {
 
     private async read(): Promise<Map<string, FirstResult> | undefined> {
         try {
-            const file = await (await this.root).getFileHandle(FILE);
+            const file = await (await this.openRoot()).getFileHandle(FILE);
 
             const [build, answers] = JSON.parse(await (await file.getFile()).text()) as [string, [string, FirstResult][]];
 

@@ -28,7 +28,7 @@ describe('the reserve for a full device', () => {
             },
         };
         const root = { getDirectoryHandle: async () => folder } as unknown as FileSystemDirectoryHandle;
-        const reserve = new CoreReserve(Promise.resolve(root));
+        const reserve = new CoreReserve(async () => root);
 
         // The app was closed while it was being made.
         ['0', '1', '2'].forEach((name) => pieces.add(name));

@@ -15,14 +15,12 @@ const PIECE_SIZE = 1_000_000;
  * given up piece by piece, so that nobody else finds much of it, be it a download or another app.
  */
 export class CoreReserve {
-    constructor(private readonly root: Promise<FileSystemDirectoryHandle>) {
-        root.catch(() => undefined);
-    }
+    constructor(private readonly openRoot: () => Promise<FileSystemDirectoryHandle>) {}
 
     /** Whether nothing of it was given up. One that is not there yet, or was being made when the app was closed, says nothing. */
     async isWhole(): Promise<boolean> {
         try {
-            const [first] = await listNames(await (await this.root).getDirectoryHandle(FOLDER));
+            const [first] = await listNames(await (await this.openRoot()).getDirectoryHandle(FOLDER));
 
             return first === '0';
         } catch {
@@ -33,7 +31,7 @@ export class CoreReserve {
     /** Gives whether there was anything left to give up. The piece that is made first goes first. */
     async giveUp(): Promise<boolean> {
         try {
-            const folder = await (await this.root).getDirectoryHandle(FOLDER);
+            const folder = await (await this.openRoot()).getDirectoryHandle(FOLDER);
             for (const name of await listNames(folder)) {
                 // One that is being made just now cannot go.
                 const isGone = await folder.removeEntry(name).then(
@@ -54,7 +52,7 @@ export class CoreReserve {
     /** Makes what is missing, and gives whether there is room for more. */
     async fill(): Promise<boolean> {
         try {
-            const folder = await (await this.root).getDirectoryHandle(FOLDER, { create: true });
+            const folder = await (await this.openRoot()).getDirectoryHandle(FOLDER, { create: true });
             const names = await listNames(folder);
             // Only trying tells: the free space that browsers name is made up.
             for (let place = 0; place <= PIECES; place++) {

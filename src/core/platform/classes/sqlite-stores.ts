@@ -1,5 +1,6 @@
 import type { Database, SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
+import { openPrivateFiles } from './private-files';
 import { copyReadable, openWithoutHeader } from './sqlite-rescue';
 
 /** Where databases lie. */
@@ -32,6 +33,9 @@ const BUSY_TIMEOUT = 15000;
 
 const fileOf = (name: string) => `/${encodeURIComponent(name)}`;
 
+/** How browsers say that somebody else has a file. That of iPhones has a name of its own for it. */
+const BUSY = ['NoModificationAllowedError', 'InvalidStateError'];
+
 /** Tries again while another tab's worker is still letting go of the files. */
 export async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
     const deadline = Date.now() + BUSY_TIMEOUT;
@@ -39,7 +43,7 @@ export async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
         try {
             return await operation();
         } catch (error) {
-            if ((error as Error).name !== 'NoModificationAllowedError' || Date.now() > deadline) {
+            if (!BUSY.includes((error as Error).name) || Date.now() > deadline) {
                 throw error;
             }
             await new Promise((resolve) => setTimeout(resolve, 50));
@@ -79,25 +83,34 @@ async function holdsData(folder: FileSystemDirectoryHandle): Promise<boolean> {
     return false;
 }
 
+const findFolder = async () => openFolder(await openFolder(await openPrivateFiles(), FOLDER), POOL_FOLDER);
+
+let pools = 0;
+
+function openPool(sqlite: Sqlite3Static, folder: FileSystemDirectoryHandle): Promise<SAHPoolUtil> {
+    showOnly(folder);
+    // One that was paused would look for the files where they may not be found any more.
+    const name = `quenlark-${++pools}`;
+
+    return whenFree(() =>
+        sqlite.installOpfsSAHPoolVfs({
+            name,
+            directory: FOLDER,
+            // Without this, a start that fails deletes everything that is stored.
+            preserveOnInitFailure: true,
+            // The last level at which it tells why a file failed.
+            ...{ forceReinitIfPreviouslyFailed: true, verbosity: 1 },
+        }),
+    );
+}
+
 /** Opens the stored databases. Where nothing can be stored, and nothing is, the new ones are in memory. */
 export async function openStore(sqlite: Sqlite3Static): Promise<SQLiteStore> {
     let folder: FileSystemDirectoryHandle | undefined;
     try {
-        const root = await navigator.storage.getDirectory();
-        folder = await openFolder(await openFolder(root, FOLDER), POOL_FOLDER);
-        showOnly(folder);
-        const pool = await whenFree(() =>
-            sqlite.installOpfsSAHPoolVfs({
-                name: 'quenlark',
-                directory: FOLDER,
-                // Without this, a start that fails deletes everything that is stored.
-                preserveOnInitFailure: true,
-                // The last level at which it tells why a file failed.
-                ...{ forceReinitIfPreviouslyFailed: true, verbosity: 1 },
-            }),
-        );
+        folder = await findFolder();
 
-        return new FileStore(sqlite, pool);
+        return new FileStore(sqlite, await openPool(sqlite, folder));
     } catch (error) {
         if (folder && (await holdsData(folder))) {
             throw error;
@@ -113,7 +126,7 @@ class FileStore implements SQLiteStore {
 
     constructor(
         private readonly sqlite: Sqlite3Static,
-        private readonly pool: SAHPoolUtil,
+        private pool: SAHPoolUtil,
     ) {}
 
     async open(name: string): Promise<Database> {
@@ -175,7 +188,7 @@ class FileStore implements SQLiteStore {
     }
 
     async resume(): Promise<void> {
-        await whenFree(() => this.pool.unpauseVfs());
+        this.pool = await openPool(this.sqlite, await findFolder());
     }
 
     /** Gives nothing if there is nothing to read. */

@@ -3,6 +3,7 @@ import initialise, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { DatabaseError, DatabaseFault } from '@device/databases';
 
 import { CoreFirstAnswers, isRead, isSiteAnswer } from './first-answers';
+import { openPrivateFiles } from './private-files';
 import { CoreReserve } from './reserve';
 import { SQLiteConnection, StatementRun } from './sqlite-engine';
 import {
@@ -24,11 +25,9 @@ let lastFileError: Error | undefined;
 /** How long nobody may have asked for anything before the first answers are kept, in milliseconds. */
 const QUIET_TIME = 3000;
 
-// The engine puts something else in place of the folder later.
-const root = Promise.resolve().then(() => navigator.storage.getDirectory());
 // The address changes with what is in here.
-const firstAnswers = new CoreFirstAnswers(root, self.location.pathname);
-const reserve = new CoreReserve(root);
+const firstAnswers = new CoreFirstAnswers(openPrivateFiles, self.location.pathname);
+const reserve = new CoreReserve(openPrivateFiles);
 /** Whether the device has room for everything. Nothing while that is not known yet. */
 let hasRoom: boolean | undefined;
 /** Whether the reserve was looked after since the files were opened here. */
@@ -40,6 +39,8 @@ let store: SQLiteStore;
 let starting: Promise<void> | undefined;
 /** Whether the files are open here. */
 let isHere = false;
+/** Whether the browser has closed the files by itself, and they are not open again yet. */
+let areLost = false;
 const connections = new Map<string, SQLiteConnection>();
 const rescued = new Set<string>();
 
@@ -109,6 +110,17 @@ function pause(): void {
     isHere = false;
 }
 
+async function resume(): Promise<void> {
+    if (isHere) {
+        return;
+    }
+    hasRoom = undefined;
+    hasReserve = false;
+    firstAnswers.noteOtherTab();
+    await store.resume();
+    isHere = true;
+}
+
 /**
  * Whatever made the first answers wrong, such as a power cut or a damaged database: the app begins again without them, before it
  * writes anything that rests on them.
@@ -121,7 +133,30 @@ async function checkFirstAnswers(): Promise<void> {
     }
 }
 
+/**
+ * Browsers may close the files under the app, as that of iPhones when it ends its storage process while the phone is locked. What failed
+ * for it was not done: they are opened again, as after another tab had them, and it is tried once more.
+ */
 async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
+    if (!areLost) {
+        try {
+            return await carryOut(request);
+        } catch (error) {
+            if (!isHere || !isFileError(error) || findFault(error)) {
+                throw error;
+            }
+            areLost = true;
+        }
+    }
+    pause();
+    await resume();
+    areLost = false;
+    lastFileError = undefined;
+
+    return carryOut(request);
+}
+
+async function carryOut(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
     await firstAnswers.prepare(request);
     switch (request[1]) {
         case 'warm':
@@ -155,11 +190,7 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             pause();
             break;
         case 'resume':
-            hasRoom = undefined;
-            hasReserve = false;
-            firstAnswers.noteOtherTab();
-            await store.resume();
-            isHere = true;
+            await resume();
             break;
     }
 
@@ -237,15 +268,28 @@ async function handleWithRescue(request: SQLiteRequest): Promise<SQLiteResults[k
     }
 }
 
+function findResultCode(error: unknown): number {
+    const { resultCode = 0 } = ((error as Error).cause ?? error) as { resultCode?: number };
+
+    return resultCode & 0xff;
+}
+
+/** Whether the engine could not use the files, or the browser has failed by itself. */
+function isFileError(error: unknown): boolean {
+    const { SQLITE_IOERR, SQLITE_CANTOPEN } = sqlite!.capi;
+    const code = findResultCode(error);
+
+    return code === SQLITE_IOERR || code === SQLITE_CANTOPEN || ((error as Error).cause ?? error) instanceof DOMException;
+}
+
 function findFault(error: unknown): DatabaseFault | undefined {
     if (!sqlite) {
         // The engine itself could not be fetched.
         return undefined;
     }
-    const { resultCode = 0 } = ((error as Error).cause ?? error) as { resultCode?: number };
     const { SQLITE_CORRUPT, SQLITE_NOTADB, SQLITE_FULL, SQLITE_IOERR, SQLITE_CANTOPEN } = sqlite.capi;
 
-    switch (resultCode & 0xff) {
+    switch (findResultCode(error)) {
         case SQLITE_CORRUPT:
         case SQLITE_NOTADB:
             return 'damaged';
