@@ -51,3 +51,18 @@ test('accounts whose list was damaged are found again, though the last start has
     await expect(app.getByText('Some of your stored data was damaged')).toBeVisible();
     await expect(app.locator('page-core-login-sites').getByText('Tidewater School')).toBeVisible();
 });
+
+test('accounts that a full device cannot read are not taken for none, and are there once it has room', async ({ app, site }) => {
+    await logInAs(app, site);
+    const refuse = `navigator.storage.getDirectory = async () => { throw new DOMException('No room', 'InvalidStateError'); };`;
+    await app.route(/worker-[\w-]+\.js$/, async (route) => {
+        const response = await route.fetch();
+        await route.fulfill({ response, body: refuse + (await response.text()) });
+    });
+    await app.reload();
+    await expect(app.getByText('Your stored data cannot be opened')).toBeVisible();
+
+    await app.unrouteAll();
+    await app.getByRole('button', { name: 'Try again' }).click();
+    await expect(app.getByRole('tablist', { name: 'Main menu' })).toBeVisible();
+});

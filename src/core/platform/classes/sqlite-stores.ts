@@ -112,7 +112,9 @@ export async function openStore(sqlite: Sqlite3Static): Promise<SQLiteStore> {
 
         return new FileStore(sqlite, await openPool(sqlite, folder));
     } catch (error) {
-        if (folder && (await holdsData(folder))) {
+        // A full device cannot even read its list of files. Browsers that store nothing say something else.
+        const isUnreadable = (error as Error).name === 'InvalidStateError';
+        if (folder ? await holdsData(folder) : isUnreadable) {
             throw error;
         }
 
