@@ -16,6 +16,7 @@ import { AddonModWorkshopAssessmentStrategyComponent } from './components/assess
 import { AddonModWorkshopEvaluationComponent } from './components/evaluation/evaluation';
 import { WorkshopPhase } from './constants';
 import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
+import { AddonModWorkshopSubmissionPage } from './pages/submission/submission';
 import type { AddonModWorkshopSubmission } from './providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
 import { AddonModWorkshopProvider } from './providers/workshop';
@@ -393,6 +394,30 @@ describe('Forms of workshops', () => {
             expect(refused).toHaveLength(isRefused ? 1 : 0);
         },
     );
+
+    it.each([
+        ['teacher', 1],
+        ['student', 0],
+    ] as const)('stand beside a word on assessments that did not come, for who may see them: %s', async (username, count) => {
+        const { module, workshop, submissionid } = await handIn();
+        await logIn(tests.site.url, username);
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        await Promise.all([
+            workshops.getWorkshop(module.course!, module.id),
+            workshops.getWorkshopAccessInformation(workshop.id),
+            workshops.getSubmission(workshop.id, submissionid),
+        ]);
+        setOnline(false);
+        const fixture = TestBed.createComponent(AddonModWorkshopSubmissionPage);
+        const inputs = { module, courseId: module.course, submissionId: submissionid };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const element: HTMLElement = fixture.nativeElement;
+        await vi.waitUntil(() => fixture.componentInstance['content'].isLoaded());
+        await fixture.whenStable();
+        expect(element.textContent).toContain('Crabs');
+        expect(element.textContent.split('There was a problem connecting')).toHaveLength(count + 1);
+    });
 
     describe('opened without a network', () => {
         const content =

@@ -52,7 +52,8 @@ interface Content {
     files: CoreAttachment[];
     /** Whether the text is one that waits to be sent. */
     isChanged: boolean;
-    assessments: AddonModWorkshopShownAssessment[];
+    /** Nothing if they did not come, though the user may see them. */
+    assessments?: AddonModWorkshopShownAssessment[];
 }
 
 /** A work, and what the user may do with it: assess it, look at its assessments, or, as a teacher, give it another grade. */
@@ -223,9 +224,10 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         const [access, submission, assessments, rows] = await Promise.all([
             this.workshops.getWorkshopAccessInformation(workshopid, options),
             submissionid > 0 ? this.workshops.getSubmission(workshopid, submissionid, options) : undefined,
-            // Most people may not see them before the workshop is closed.
             submissionid > 0 && !this.assessmentId()
-                ? this.workshops.getSubmissionAssessments(workshopid, submissionid, options).catch(() => [])
+                ? this.workshops
+                      .getSubmissionAssessments(workshopid, submissionid, options)
+                      .catch((error) => (this.utils.isWebServiceError(error) ? [] : undefined))
                 : [],
             this.offline.submissions.getAll({ workshopid, submissionid }, this.siteId),
         ]);
@@ -242,6 +244,9 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         }
         const [work] = await this.helper.applyGrades([changedWork], workshopid, this.siteId);
         this.waiting = rows;
+        // Most people may not see them before the workshop is closed.
+        const isOpenToAuthor = workshop.phase === WorkshopPhase.closed && Number(work.authorid) === this.userId;
+        const shownAssessments = assessments ?? (access.canviewallsubmissions || isOpenToAuthor ? undefined : []);
 
         return {
             workshop,
@@ -251,7 +256,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
             text: changed?.content ?? submission?.content ?? '',
             files: changed ? await this.offline.submissionFiles.read(changed, this.siteId) : (submission?.attachmentfiles ?? []),
             isChanged: !!changed,
-            assessments: await this.helper.applyAssessmentGrades(assessments, workshop, this.siteId),
+            assessments: shownAssessments && (await this.helper.applyAssessmentGrades(shownAssessments, workshop, this.siteId)),
         };
     }
 
