@@ -11,6 +11,11 @@ const player = (app: Page) => app.locator('page-addon-mod-scorm-player');
 const leave = (app: Page) => player(app).locator('core-back-button').click();
 const press = (app: Page, name: string) => pressIn(played(app), name);
 
+function changePackage(site: RunningDemoSite, files: Record<string, string>): void {
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+}
+
 test('a full device keeps nobody in a package, and its score goes to the site', { tag: '@chromium' }, async ({ app, site }) => {
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
@@ -76,8 +81,7 @@ async function playInWindow(app: Page, site: RunningDemoSite): Promise<void> {
             function leave() { api.LMSSetValue('cmi.core.score.raw', 85); api.LMSFinish(''); }
             </script><body onunload="leave()"><p>The course</p></body>`,
     };
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
-    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    changePackage(site, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
@@ -153,8 +157,7 @@ test('a package asks in a window of its own where the browser hides its question
             addEventListener('unload', () => api.LMSFinish(''));
             </script>`,
     };
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
-    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    changePackage(site, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
@@ -207,8 +210,7 @@ test('a harmful package writes into no other one', async ({ app, site }) => {
             addEventListener('pagehide', () => report(50));
             </script>`,
     };
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
-    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
+    changePackage(site, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();

@@ -102,12 +102,17 @@ describe('SCORM 1.2', () => {
         vi.advanceTimersByTime(10_000);
         expect(changed['cmi.core.lesson_location']).toBe('2');
 
-        set('cmi.core.lesson_location', '3');
-        player.dispatchEvent(new Event('pagehide'));
-        expect(changed['cmi.core.lesson_location']).toBe('3');
+        for (const [event, place] of [
+            ['visibilitychange', '3'],
+            ['pagehide', '4'],
+        ]) {
+            set('cmi.core.lesson_location', place);
+            player.dispatchEvent(new Event(event));
+            expect(changed['cmi.core.lesson_location']).toBe(place);
+        }
         // The package speaks after the player has heard that the window closes.
-        set('cmi.core.lesson_location', '4');
-        expect(changed['cmi.core.lesson_location']).toBe('4');
+        set('cmi.core.lesson_location', '5');
+        expect(changed['cmi.core.lesson_location']).toBe('5');
     });
 
     it.each([

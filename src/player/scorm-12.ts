@@ -216,6 +216,8 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
         isLeaving = true;
         attempt(save);
     });
+    // A phone that was locked may end the tab without a word.
+    player.addEventListener('visibilitychange', () => attempt(save));
 }
 
 /** "cmi.interactions.0.id" as the site writes it: "cmi.interactions_0.id". */
