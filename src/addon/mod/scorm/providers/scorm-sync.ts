@@ -225,7 +225,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     ): Promise<void> {
         const [{ scormid }] = rows;
         try {
-            const scos = await this.scorms.getScos(scormid, { siteId });
+            // As they were when it was played, also if the site has the activity no more.
+            const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+            const scos = await this.scorms.getScos(scormid, { readingStrategy, siteId });
             await this.player.collectChanges(address, {
                 name: 'scorm12',
                 store: async (changes) => {
