@@ -11,6 +11,8 @@ export interface StaticRoute {
 }
 
 const cacheName = 'app';
+/** Whoever holds it may fetch or remove files of a whole build. */
+const LOCK = 'CoreAppBuilds';
 
 /** The icon set that sites choose from, and languages: far too many files to fetch ahead of their use. Every language needs English. */
 const keptOnUse = /^(svg\/|assets\/lang\/(?!en\.json$))/;
@@ -27,7 +29,7 @@ const ownIcons = 'icons.json';
  */
 export class AppFiles {
     private whole?: Promise<boolean>;
-    private filling?: Promise<void>;
+    private filling?: Promise<unknown>;
     private icons?: Record<string, string>;
 
     constructor(
@@ -65,7 +67,9 @@ export class AppFiles {
      * @param inUse Files that are kept on their first use, and were used before anybody could keep them.
      */
     async keep(inUse: string[] = []): Promise<void> {
-        this.filling ??= this.fill().finally(() => (this.filling = undefined));
+        // What another build's worker removes meanwhile would count as kept.
+        const fill = async () => (await this.isWhole()) || navigator.locks.request(LOCK, () => this.fill());
+        this.filling ??= fill().finally(() => (this.filling = undefined));
         await this.filling;
         this.whole = undefined;
         const names = inUse.filter((name) => Object.hasOwn(this.build.files, name));
@@ -101,8 +105,17 @@ export class AppFiles {
         return (await this.whole) ? kept : undefined;
     }
 
-    /** Removes what belongs to other builds, one by one, so that whoever reads meanwhile does not wait for all of it. */
-    async removeOthers(): Promise<void> {
+    /**
+     * Removes what belongs to other builds.
+     *
+     * @param isAlone Tells, once none is being fetched any more, whether another one is about to take this one's place.
+     */
+    async removeOthers(isAlone: () => boolean): Promise<void> {
+        await navigator.locks.request(LOCK, () => (isAlone() ? this.removeNow() : undefined));
+    }
+
+    /** One by one, so that whoever reads meanwhile does not wait for all of it. */
+    private async removeNow(): Promise<void> {
         const cache = await caches.open(cacheName);
         const own = new Set([...Object.keys(this.build.files).map((name) => this.keyOf(name)), this.mark]);
         // The latest first, which is the mark: a build that has lost some of its files is not whole.
@@ -143,9 +156,6 @@ export class AppFiles {
     }
 
     private async fill(): Promise<void> {
-        if (await this.isWhole()) {
-            return;
-        }
         const cache = await caches.open(cacheName);
         const kept = new Set((await cache.keys()).map(({ url }) => url));
         const languages = this.listLanguages(kept);

@@ -122,10 +122,7 @@ async function keep(inUse: string[]): Promise<void> {
 
         return;
     }
-    const { installing, waiting } = worker.registration;
-    if (!installing && !waiting) {
-        await app.removeOthers();
-    }
+    await app.removeOthers(() => !worker.registration.installing && !worker.registration.waiting);
 }
 
 async function findStored(names: string[]): Promise<File> {

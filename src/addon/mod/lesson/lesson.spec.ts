@@ -246,6 +246,22 @@ describe('Lessons', () => {
         },
     );
 
+    it('need the site, and give it the answer that was changed after the reply to another got lost', async () => {
+        tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
+        let retake = await begin(NIGHT);
+        const { next } = await walk(retake, { 'On the chart': [['4']] }, retake.play.accessInfo.firstpageid, 2);
+        retake = await begin(NIGHT);
+        await retake.launch();
+        const page = (await retake.getPage(next))!;
+        tests.site.control.fail('truncated', 'mod_lesson_process_page', 1);
+        await expect(retake.process(page, fillIn(page, ['4.8']))).rejects.toBeDefined();
+        tests.site.control.fail('cut', 'mod_lesson_process_page', 1);
+        await expect(retake.process(page, fillIn(page, ['5']))).rejects.toBeDefined();
+        tests.site.control.behave();
+        expect(await retake.process(page, fillIn(page, ['5']))).toMatchObject({ correctanswer: true });
+        expect((await getGiven(NIGHT, 0)).map(({ useranswer }) => useranswer)).toEqual(['4', '4.8', '5']);
+    });
+
     it('go on where only the site can judge an answer, which arrives once', async () => {
         const name = 'Only once';
         const answers = [{ text: '(?i)blue', score: 1 }];

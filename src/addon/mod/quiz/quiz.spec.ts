@@ -696,21 +696,38 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toEqual([]);
         });
 
-        it('brings the text at once while uploads break off, and both when they get through', async () => {
-            const { play, slot } = await write();
+        it.each([1, 2])(
+            'brings the text at once while uploads break off, and both when they get through after %i',
+            async (tries) => {
+                const { play, slot } = await write();
+                await quizzes().processAttempt(play, {}, { finish: true });
+                setOnline(true);
+                tests.site.control.fail('cut', '/webservice/upload.php');
+                for (let count = 0; count < tries; count++) {
+                    await expect(sync(play)).rejects.toThrow();
+                }
+                const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+                expect(questions.find((question) => question.slot === slot)!.html).toContain('tide');
+
+                tests.site.control.behave();
+                expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+                const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
+                const { responsefileareas } = review.questions.find((question) => question.slot === slot)!;
+                const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files;
+                expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
+            },
+        );
+
+        it('can be opened again with the text when its file never gets through', async () => {
+            const { play } = await write();
             await quizzes().processAttempt(play, {}, { finish: true });
             setOnline(true);
             tests.site.control.fail('cut', '/webservice/upload.php');
             await expect(sync(play)).rejects.toThrow();
-            const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
-            expect(questions.find((question) => question.slot === slot)!.html).toContain('tide');
-
-            tests.site.control.behave();
-            expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
-            const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
-            const { responsefileareas } = review.questions.find((question) => question.slot === slot)!;
-            const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files;
-            expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
+            await expect(sync(play)).rejects.toThrow();
+            expect((await sync(play)).warnings).toEqual([expect.stringContaining('not handed in yet')]);
+            const [refused] = await getRefused(play);
+            expect(await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused)).toHaveLength(1);
         });
 
         describe('goes without the file', () => {
@@ -745,13 +762,13 @@ describe('An attempt that is made offline', () => {
 
             it('that hangs as the time ends', async () => {
                 tests.site.control.fail('silence', '/webservice/upload.php');
-                const { html, warnings } = await sendWithoutFile(-9, {});
+                const { html, warnings } = await sendWithoutFile(-29, {});
                 expect(warnings).toEqual([expect.stringContaining('not all of your files')]);
                 expect(html).toContain('tide');
             });
 
             it.each([
-                ['but says nothing of it where it comes too late itself', -30, { latest: 0 }, 'did not take them'],
+                ['but says nothing of it where it comes too late itself', -55, { latest: 0 }, 'did not take them'],
                 ['and stays open while there is time to add another', 3600, {}, 'not handed in yet'],
             ])('that the site refuses, %s', async (_case, left, settings, warning) => {
                 refuseFile();

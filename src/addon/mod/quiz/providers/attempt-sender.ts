@@ -29,10 +29,14 @@ type Row = AddonModQuizAttemptDBRecord;
 /** The site has a newer state of a question than it had a moment ago. */
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 
-/** How long something is on its way at most, in milliseconds. After the end of an attempt most sites wait for it as long. */
+/** How long something is on its way at most, in milliseconds. */
 const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
+/** So long files are waited for: whoever reads that the time is up may close the app, and the answers leave after them. */
+const FILES_GRACE = GRACE / 2;
+/** How often the files of an answer may break off, though the answer arrives, until its user has to do something about them. */
+const TRIES = 3;
 /** The longest time that a timer takes. */
 const LONGEST = 2 ** 31 - 1;
 
@@ -71,6 +75,8 @@ export class AddonModQuizAttemptSender {
 
     /** The slots whose answers had to give way, or whose files came too late. */
     private readonly lost = new WeakMap<Row, Set<number>>();
+    /** How often files of attempts have broken off. */
+    private readonly tries = new Map<string, number>();
 
     /** Gives the state that the attempt has on the site then. */
     async send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
@@ -133,13 +139,13 @@ export class AddonModQuizAttemptSender {
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const all = { answers, questions, open, owner };
-        const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + ON_THE_WAY);
+        const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
             throw CoreWSError.refused();
         }
         // Most sites take what arrives so early. Files may have taken a while by now.
-        const isLikely = Math.abs(end - Date.now()) < 2 * ON_THE_WAY;
+        const isLikely = Math.abs(end - Date.now()) < GRACE - ON_THE_WAY;
         // Nobody could change it any more before it is abandoned.
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !withoutFiles.size);
@@ -159,9 +165,11 @@ export class AddonModQuizAttemptSender {
                     throw error;
                 }
             });
-        // With time left there will be another try.
-        const broken = isLast ? undefined : [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
-        if (held.size || broken) {
+        const broken = [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
+        const tries = broken ? (this.tries.get(`${siteId}#${row.id}`) ?? 0) + 1 : 0;
+        this.tries.set(`${siteId}#${row.id}`, tries);
+        const isTriedAgain = tries > 0 && tries < TRIES && !isLast;
+        if (held.size || isTriedAgain) {
             const slots = new Set(
                 Object.keys(valid)
                     .map(getQuestionSlotFromName)

@@ -55,7 +55,7 @@ export function readChanges(
     const read = Object.entries(changes).flatMap(([name, value]) => {
         const [, attempt, scoid, element] = /^(\d{1,9})\/(\d{1,15})\/(finished|cmi\.[\w.]{1,250})$/.exec(name) ?? [];
 
-        return element && scos.some(({ id }) => id === Number(scoid))
+        return element && scos.some(({ id }) => Number(id) === Number(scoid))
             ? [{ attempt: Number(attempt), scoid: Number(scoid), element, value: String(value) }]
             : [];
     });

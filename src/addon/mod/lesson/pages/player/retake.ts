@@ -143,9 +143,14 @@ export class AddonModLessonRetake {
 
         return this.reach(
             async () => {
-                // Should the reply get lost, what came before tells whether the answer arrived.
-                const earlier = await this.upToDate;
                 const answer = JSON.stringify([page.page.id, form]);
+                if (this.unsure && this.unsure !== answer) {
+                    // The one before may have arrived: that there is one more would say nothing about this one.
+                    this.upToDate = Promise.resolve(undefined);
+                }
+                // Should the reply get lost, what came before tells whether the answer arrived. Nobody waits for that for long.
+                const site = await this.sites.getSite(siteId);
+                const earlier = (await site.outlasts(this.upToDate)) ? undefined : await this.upToDate;
                 const known = earlier && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
                 this.unsure = known ? undefined : answer;
                 const options = { password, review: this.isReview, siteId };
