@@ -166,9 +166,9 @@ export class AddonModQuizAttemptSender {
                 }
             });
         const broken = [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
-        const tries = broken ? (this.tries.get(`${siteId}#${row.id}`) ?? 0) + 1 : 0;
-        this.tries.set(`${siteId}#${row.id}`, tries);
-        const isTriedAgain = tries > 0 && tries < TRIES && !isLast;
+        const tries = (this.tries.get(`${siteId}#${row.id}`) ?? 0) + 1;
+        const isTriedAgain = !!broken && tries < TRIES && !isLast;
+        this.tries.set(`${siteId}#${row.id}`, isTriedAgain ? tries : 0);
         if (held.size || isTriedAgain) {
             const slots = new Set(
                 Object.keys(valid)
@@ -189,7 +189,7 @@ export class AddonModQuizAttemptSender {
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
             await readAgain();
-            if (row.currentpage > firstOpenPage && this.quizzes.isNavigationSequential(quiz)) {
+            if (row.currentpage > firstOpenPage && !withoutFiles.size && this.quizzes.isNavigationSequential(quiz)) {
                 // Last, since it ends what came before. Should it get lost, the user turns the pages once more.
                 await this.utils.ignoreErrors(this.quizzes.turnPage(row.id, row.currentpage, preflightData, siteId));
             }
@@ -417,7 +417,14 @@ export class AddonModQuizAttemptSender {
                 continue;
             }
             const prepared = { ...own, ':sequencecheck': question.sequencecheck };
-            await this.prepare(question, prepared, owner, patience).catch((error) => withoutFiles.set(slot, error));
+            const isOver = patience < Date.now() + FILES_GRACE;
+            await this.prepare(question, prepared, owner, patience).catch((error) => {
+                if (!this.readFiles(own).offline && !isOver) {
+                    // Nothing would tell the next time that something is missing.
+                    throw error;
+                }
+                withoutFiles.set(slot, error);
+            });
             for (const [name, value] of Object.entries(prepared)) {
                 valid[prefix + name] = value;
             }
