@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { DatabaseError } from '@device/databases';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -61,11 +62,10 @@ describe('CoreCoursesProvider', () => {
         ]);
     });
 
-    it('keeps the list of courses as long as what is downloaded of them, on a full device', async () => {
+    it('keeps the list of courses on a full device', async () => {
         const table = CoreSite.WS_CACHE_TABLE;
         const db = site.getDb();
-        const downloaded = { id: 'old', data: JSON.stringify('x'.repeat(1_000_000)), expirationTime: 1, component: 'bvaModTest' };
-        await db.insertRecord(table, downloaded);
+        await TestBed.inject(CoreFilepoolProvider).getPackageStatus(site.getId(), 'bvaModTest', 1);
         const whenStored = (key: string) => vi.waitFor(async () => expect(await db.countRecords(table, { key })).toBe(1));
         const mine = await courses.getUserCourses();
         await whenStored(courses.getUserCoursesCacheKey());

@@ -118,7 +118,7 @@ describe('An event that was begun', () => {
 
     it('brings a chosen time back, unless the event was moved elsewhere since', async () => {
         const sync = TestBed.inject(AddonCalendarSyncProvider);
-        const hour = Math.floor(Date.now() / 3600000) * 3600;
+        const hour = dayjs().hour(12).startOf('hour').unix();
         const swim = { name: 'Swim', eventtype: 'user', description: '', location: '', duration: 1 } as const;
         const from = (timestart: number) => ({ ...swim, timestart, timedurationuntil: timestart + 3600 });
         await sync.submitEvent(undefined, from(hour), tests.siteId);
@@ -153,7 +153,7 @@ describe('An event that was begun', () => {
 
     it('is saved after all when the user has been told that it was changed elsewhere meanwhile', async () => {
         const sync = TestBed.inject(AddonCalendarSyncProvider);
-        const hour = Math.floor(Date.now() / 3600000) * 3600;
+        const hour = dayjs().hour(12).startOf('hour').unix();
         const swim = { name: 'Swim', eventtype: 'user', description: '', location: '', duration: 0, timestart: hour } as const;
         await sync.submitEvent(undefined, swim, tests.siteId);
         const date = new Date(hour * 1000);
