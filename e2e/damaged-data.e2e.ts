@@ -54,7 +54,7 @@ test('accounts whose list was damaged are found again, though the last start has
 
 test('accounts that a full device cannot read are not taken for none, and are there once it has room', async ({ app, site }) => {
     await logInAs(app, site);
-    const refuse = `navigator.storage.getDirectory = async () => { throw new DOMException('No room', 'InvalidStateError'); };`;
+    const refuse = `StorageManager.prototype.getDirectory = async () => { throw new DOMException('No room', 'InvalidStateError'); };`;
     await app.route(/worker-[\w-]+\.js$/, async (route) => {
         const response = await route.fetch();
         await route.fulfill({ response, body: refuse + (await response.text()) });
