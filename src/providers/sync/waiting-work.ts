@@ -126,8 +126,6 @@ export class CoreWaitingWork implements CoreCronHandler {
     private sendRevived(): void {
         for (const [siteId, account] of this.accounts) {
             if (performance.now() - account.startedAt >= getDelay(account.revivals)) {
-                clearTimeout(account.timer);
-                account.timer = undefined;
                 account.failures = Math.min(account.failures, account.revivals++);
                 void this.sendIfPossible(siteId);
             }
@@ -148,6 +146,10 @@ export class CoreWaitingWork implements CoreCronHandler {
     /** Never fails. Without a connection, or one that the user allows for this, the work goes on waiting. */
     private async sendIfPossible(siteId: string): Promise<void> {
         if (this.app.isOnline() && (this.app.isWifi() || !(await this.config.isSyncOnlyOnWifi()))) {
+            const account = this.getAccount(siteId);
+            // Nothing goes twice as often because two have it sent.
+            clearTimeout(account.timer);
+            account.timer = undefined;
             await this.send(siteId).catch(() => this.sendLater(siteId));
         }
     }

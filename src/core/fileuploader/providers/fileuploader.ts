@@ -10,6 +10,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolComponentId } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { toParts } from '@providers/utils/promises';
 import { CoreTextUtils } from '@providers/utils/text';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -58,7 +59,10 @@ export interface CoreFileLimits {
     size?: number | null;
 }
 
-/** How many files go up at a time. Browsers open few connections to a site, and answers need one too. */
+/**
+ * How many files go up at a time. Browsers open few connections to a site, and answers need one too. Those that wait for one are taken for
+ * broken off.
+ */
 const AT_A_TIME = 3;
 
 /** Stores the files of a form for later, and brings them to the site. */
@@ -337,7 +341,7 @@ export class CoreFileUploaderProvider {
         };
         const [first, ...others] = [...files.filter((file) => !isLocalFile(file)), ...files.filter(isLocalFile)];
         const itemId = await upload(first, 0);
-        await allSettledOrFail(others.map((file) => upload(file, itemId)));
+        await inTurns(others, (file) => upload(file, itemId));
 
         return itemId;
     }
@@ -368,14 +372,11 @@ export class CoreFileUploaderProvider {
     ): Promise<void> {
         const names = getTakenNames(files.filter((file) => !isLocalFile(file)));
         const uploads = files.filter(isLocalFile).map((file) => ({ file, name: takeName(names, file.name) }));
-        const uploadNext = async () => {
-            for (let upload = uploads.shift(); upload; upload = uploads.shift()) {
-                const kept = await this.replaceDraftFile(upload.file, upload.name, itemId, siteId);
-                onUploaded?.(upload.file, kept);
-            }
-        };
 
-        await allSettledOrFail(Array.from({ length: AT_A_TIME }, uploadNext));
+        await inTurns(uploads, async ({ file, name }) => {
+            const kept = await this.replaceDraftFile(file, name, itemId, siteId);
+            onUploaded?.(file, kept);
+        });
     }
 
     async canDeleteDraftFiles(siteId?: string): Promise<boolean> {
@@ -481,11 +482,13 @@ export class CoreFileUploaderProvider {
 
 export class CoreFileUploader extends makeSingleton(CoreFileUploaderProvider) {}
 
-/** Fails only when nothing is under way any more, so that a second try does not meet the first. */
-async function allSettledOrFail(promises: Promise<unknown>[]): Promise<void> {
-    const failure = (await Promise.allSettled(promises)).find((result) => result.status === 'rejected');
-    if (failure) {
-        throw failure.reason;
+/** Uploads a few files at a time. Fails only when nothing is under way any more, so that a second try does not meet the first. */
+async function inTurns<File>(files: readonly File[], upload: (file: File) => Promise<unknown>): Promise<void> {
+    for (const part of toParts(files, AT_A_TIME)) {
+        const failure = (await Promise.allSettled(part.map(upload))).find((result) => result.status === 'rejected');
+        if (failure) {
+            throw failure.reason;
+        }
     }
 }
 
