@@ -547,14 +547,17 @@ describe('Assignments', () => {
         expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
     });
 
-    it('can be graded offline before the grades are released, while somebody only opens the grading elsewhere', async () => {
+    it.each([
+        ['Marked in steps', 'inreview'],
+        ['Sketches of a stone', ''],
+    ])('can be graded offline while somebody only opens the grading elsewhere (%s)', async (name, workflowState) => {
         await logIn(tests.site.url, 'teacher');
-        const { id, course } = await findAssign('Marked in steps');
+        const { id, course } = await findAssign(name);
         const { submissions } = await assignments().getSubmissions(id);
         const graded = new Set((await assignments().getAssignmentGrades(id)).map(({ userid }) => userid));
         const { userid } = submissions!.find((submission) => !graded.has(submission.userid!))!;
         setOnline(false);
-        await assignments().submitGradingForm(id, userid!, course, 70, 0, false, 'inreview', false, {}, {}, undefined, 0);
+        await assignments().submitGradingForm(id, userid!, course, 7, 0, false, workflowState, false, {}, {}, undefined, 0);
         // It leaves a record without a grade.
         const jsonformdata = JSON.stringify('addattempt=0&workflowstate=&applytoall=0');
         await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', { assignmentid: id, userid, jsonformdata });

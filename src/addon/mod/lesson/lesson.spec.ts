@@ -262,6 +262,18 @@ describe('Lessons', () => {
         expect((await getGiven(NIGHT, 0)).map(({ useranswer }) => useranswer)).toEqual(['4', '4.8', '5']);
     });
 
+    it('can be taken again without a connection right after the last time', async () => {
+        await download(NIGHT);
+        const first = await begin(NIGHT);
+        await first.launch();
+        await walk(first, structuredClone(script), first.play.accessInfo.firstpageid);
+        await first.finish();
+        await first['upToDate'];
+        setOnline(false);
+        const next = await begin(NIGHT, true);
+        expect(await next.getPage(next.play.accessInfo.firstpageid)).toBeDefined();
+    });
+
     it('go on where only the site can judge an answer, which arrives once', async () => {
         const name = 'Only once';
         const answers = [{ text: '(?i)blue', score: 1 }];

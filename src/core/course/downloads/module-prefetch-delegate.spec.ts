@@ -131,6 +131,14 @@ describe('How far modules are downloaded', () => {
         });
     });
 
+    it('is asked again where the site could not tell whether a module can be downloaded', async () => {
+        const answer = vi.fn().mockRejectedValueOnce(new Error()).mockResolvedValueOnce(true);
+        Object.assign(pages, { isDownloadable: answer });
+        const ask = () => delegate.getModuleStatus(tides, COURSE);
+        expect([await ask(), await ask(), await ask()]).toEqual([NOT_DOWNLOADABLE, NOT_DOWNLOADED, NOT_DOWNLOADED]);
+        expect(answer).toHaveBeenCalledTimes(2);
+    });
+
     it('is another matter for each account, though their modules have the same ids', async () => {
         await store(DOWNLOADED);
         expect(await getStatus()).toBe(DOWNLOADED);

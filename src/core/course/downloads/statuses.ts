@@ -178,7 +178,7 @@ export class CoreCourseModuleStatuses {
         return result;
     }
 
-    /** `isCertain` is false when nothing could be learnt of changes on the site. */
+    /** `isCertain` is false when the site could not be asked. */
     private async findOut(
         handler: CoreCourseModulePrefetchHandler,
         module: CoreCourseModuleData,
@@ -189,7 +189,7 @@ export class CoreCourseModuleStatuses {
     ): Promise<{ status: CorePackageStatus; isCertain: boolean }> {
         const { siteId } = key;
         if (!(await this.isDownloadable(module, courseId, siteId))) {
-            return { status: CoreConstants.NOT_DOWNLOADABLE, isCertain: true };
+            return { status: CoreConstants.NOT_DOWNLOADABLE, isCertain: this.cache.get(key, 'downloadable') === false };
         }
         const stored = await this.filepool.getPackageStatus(siteId, handler.component, module.id);
         const status = handler.determineStatus?.(module, stored, canCheck) ?? stored;

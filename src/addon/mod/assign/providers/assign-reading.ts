@@ -166,8 +166,13 @@ export abstract class AddonModAssignReading {
         { feedback, lastattempt }: AddonModAssignSubmissionStatus,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModAssignKnownGrade | undefined> {
+        // Whoever opens the grading in a browser leaves a record without a grade.
+        const isGrade = (grade?: string) => Number(grade ?? -1) >= 0;
         if (feedback?.grade) {
-            return { grade: feedback.grade.grade, gradeddate: statuses.getGradedDate(feedback) };
+            const { grade } = feedback.grade;
+            const isGraded = isGrade(grade) || statuses.isGiven({ ...feedback, gradeddate: 0 });
+
+            return { grade, gradeddate: isGraded ? statuses.getGradedDate(feedback) : 0 };
         }
         const isUngraded = !assign.markingworkflow && lastattempt?.gradingstatus !== statuses.GradingStatus.graded;
         if (isUngraded || statuses.isBlindMarking(assign)) {
@@ -179,10 +184,8 @@ export abstract class AddonModAssignReading {
         const grade = own.find(({ attemptnumber = attempt }) => (attempt ?? attemptnumber) === attemptnumber);
 
         const isListed = !!grade || (!!grades && !!lastattempt?.submission);
-        // Whoever opens the grading in a browser leaves a record without a grade.
-        const hasGrade = Number(grade?.grade ?? -1) >= 0;
 
-        return isListed ? { grade: grade?.grade, gradeddate: hasGrade ? grade!.timemodified : 0 } : undefined;
+        return isListed ? { grade: grade?.grade, gradeddate: isGrade(grade?.grade) ? grade!.timemodified : 0 } : undefined;
     }
 
     /** All submissions, for who may see them. */

@@ -43,7 +43,7 @@ export class AddonModQuizFoundAnswers {
     private isShown(html: string, writing: string): boolean {
         const element = convertToElement(html);
         element.querySelectorAll('.qtext').forEach((text) => text.remove());
-        const wordsOf = (text: string) => this.texts.cleanTags(text).replace(/\s+/g, '');
+        const wordsOf = (text: string) => this.texts.cleanTags(text, true).replace(/\s+/g, '');
         const shown = wordsOf(element.innerHTML);
 
         return [writing, this.texts.escapeHTML(writing)].some((text) => shown.includes(wordsOf(text)));

@@ -179,6 +179,8 @@ export class AddonModLessonRetake {
                 this.isEnding = false;
                 if (!this.isReview && !this.isOffline()) {
                     await this.utils.ignoreErrors(this.enterFinished());
+                    // The next one may begin without a connection.
+                    this.keepUpToDate(accessInfo.attemptscount + 1);
                 }
 
                 return result;
@@ -246,11 +248,10 @@ export class AddonModLessonRetake {
     }
 
     /** Without a connection, the lesson goes on from what is known of the retake. The next page need not wait for that. */
-    private keepUpToDate(): void {
-        const { accessInfo, lesson, siteId } = this.play;
+    private keepUpToDate(retake = this.play.accessInfo.attemptscount): void {
+        const { lesson, siteId } = this.play;
         if (!this.isReview && !this.isOffline()) {
             const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
-            const retake = accessInfo.attemptscount;
             const canGoOn = this.lessons.isLessonOffline(lesson);
             this.upToDate = Promise.all([
                 this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),
