@@ -262,17 +262,22 @@ describe('Lessons', () => {
         expect((await getGiven(NIGHT, 0)).map(({ useranswer }) => useranswer)).toEqual(['4', '4.8', '5']);
     });
 
-    it('can be taken again without a connection right after the last time', async () => {
-        await download(NIGHT);
-        const first = await begin(NIGHT);
-        await first.launch();
-        await walk(first, structuredClone(script), first.play.accessInfo.firstpageid);
-        await first.finish();
-        await first['upToDate'];
-        setOnline(false);
-        const next = await begin(NIGHT, true);
-        expect(await next.getPage(next.play.accessInfo.firstpageid)).toBeDefined();
-    });
+    it.each([true, false])(
+        'can be taken again without a connection right after the last time, where that is allowed: %s',
+        async (again) => {
+            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { retake: again } });
+            await download(NIGHT);
+            const first = await begin(NIGHT);
+            await first.launch();
+            await walk(first, structuredClone(script), first.play.accessInfo.firstpageid);
+            await first.finish();
+            await first['upToDate'];
+            setOnline(false);
+            const next = await begin(NIGHT, true);
+            const page = next.getPage(next.play.accessInfo.firstpageid);
+            await (again ? expect(page).resolves.toBeDefined() : expect(page).rejects.toBeDefined());
+        },
+    );
 
     it('go on where only the site can judge an answer, which arrives once', async () => {
         const name = 'Only once';

@@ -340,6 +340,18 @@ describe('CoreFileUploaderProvider', () => {
             expect(TestBed.inject(CoreUtilsProvider).isWebServiceError(error)).toBe(true);
         });
 
+        it('brings all files to the site but the one that it refuses', async () => {
+            site.control.limitUploads(4);
+            const draft = await uploader.uploadOrReuploadFile(await write('tmp/0.txt', '0'), 0, undefined, undefined, siteId);
+            const files = await Promise.all(
+                [1, 2, 3, 4, 5, 6].map((number) => write(`tmp/${number}.txt`, number === 2 ? 'too large' : 'fits')),
+            );
+            const there: string[] = [];
+            const upload = uploader.uploadFiles(draft, files, siteId, (_file, name) => there.push(name));
+            await expect(upload).rejects.toMatchObject({ errorcode: 'fileoversized' });
+            expect(there.sort()).toEqual(['1.txt', '3.txt', '4.txt', '5.txt', '6.txt']);
+        });
+
         it('fails with what the site says of a file', async () => {
             site.control.limitUploads(4);
             await expect(uploader.uploadOrReuploadFiles([await write('tmp/a.txt')], '', 1, siteId)).rejects.toMatchObject({

@@ -10,7 +10,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolComponentId } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { toParts } from '@providers/utils/promises';
 import { CoreTextUtils } from '@providers/utils/text';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -482,13 +481,21 @@ export class CoreFileUploaderProvider {
 
 export class CoreFileUploader extends makeSingleton(CoreFileUploaderProvider) {}
 
-/** Uploads a few files at a time. Fails only when nothing is under way any more, so that a second try does not meet the first. */
+/**
+ * Uploads a few files at a time. Fails only when nothing is under way any more, so that a second try does not meet the first. One that fails
+ * keeps no other back.
+ */
 async function inTurns<File>(files: readonly File[], upload: (file: File) => Promise<unknown>): Promise<void> {
-    for (const part of toParts(files, AT_A_TIME)) {
-        const failure = (await Promise.allSettled(part.map(upload))).find((result) => result.status === 'rejected');
-        if (failure) {
-            throw failure.reason;
+    const left = [...files];
+    const uploadNext = async () => {
+        for (let file = left.shift(); file; file = left.shift()) {
+            await upload(file);
         }
+    };
+    const results = await Promise.allSettled(Array.from({ length: AT_A_TIME }, uploadNext));
+    const failure = results.find((result) => result.status === 'rejected');
+    if (failure) {
+        throw failure.reason;
     }
 }
 

@@ -151,7 +151,8 @@ export class AddonModLessonRetake {
                 // Should the reply get lost, what came before tells whether the answer arrived. Nobody waits for that for long.
                 const site = await this.sites.getSite(siteId);
                 const earlier = (await site.outlasts(this.upToDate)) ? undefined : await this.upToDate;
-                const known = earlier && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
+                const known =
+                    earlier && !this.isReview && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
                 this.unsure = known ? undefined : answer;
                 const options = { password, review: this.isReview, siteId };
                 const { feedback, ...result } =
@@ -179,8 +180,10 @@ export class AddonModLessonRetake {
                 this.isEnding = false;
                 if (!this.isReview && !this.isOffline()) {
                     await this.utils.ignoreErrors(this.enterFinished());
-                    // The next one may begin without a connection.
-                    this.keepUpToDate(accessInfo.attemptscount + 1);
+                    if (isSet(lesson.retake)) {
+                        // The next one may begin without a connection.
+                        this.keepUpToDate(accessInfo.attemptscount + 1);
+                    }
                 }
 
                 return result;
