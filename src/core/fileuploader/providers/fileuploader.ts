@@ -482,8 +482,8 @@ export class CoreFileUploaderProvider {
 export class CoreFileUploader extends makeSingleton(CoreFileUploaderProvider) {}
 
 /**
- * Uploads a few files at a time. Fails only when nothing is under way any more, so that a second try does not meet the first. One that fails
- * keeps no other back.
+ * Uploads a few files at a time. Fails only when nothing is under way any more, so that a second try does not meet the first. A single one
+ * that fails keeps no other back; without a connection nobody waits for all of them to fail.
  */
 async function inTurns<File>(files: readonly File[], upload: (file: File) => Promise<unknown>): Promise<void> {
     const left = [...files];
