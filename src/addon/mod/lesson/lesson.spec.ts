@@ -213,6 +213,17 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
     });
 
+    /** Goes on with a lesson that needs the site. What was answered before is no sign of the next answer. */
+    const answerOnce = async () => {
+        tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
+        const first = await begin(NIGHT);
+        const { next } = await walk(first, { 'On the chart': [['4']] }, first.play.accessInfo.firstpageid, 2);
+        const retake = await begin(NIGHT);
+        await retake.launch();
+
+        return { next, page: (await retake.getPage(next))!, retake };
+    };
+
     it.each([
         ['4.8', 'tells', false],
         ['5', 'tells', true],
@@ -220,13 +231,7 @@ describe('Lessons', () => {
     ])(
         'need the site, and count %s once when it is given again since the reply got lost, also if the site %s where it leads',
         async (answer, what, isRight) => {
-            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
-            // What was answered before is no sign of the next answer.
-            let retake = await begin(NIGHT);
-            const { next } = await walk(retake, { 'On the chart': [['4']] }, retake.play.accessInfo.firstpageid, 2);
-            retake = await begin(NIGHT);
-            await retake.launch();
-            const page = (await retake.getPage(next))!;
+            const { next, page, retake } = await answerOnce();
             if (what === 'does not tell') {
                 page.answers.forEach((entry) => delete entry.jumpto);
             }
@@ -247,12 +252,7 @@ describe('Lessons', () => {
     );
 
     it('need the site, and give it the answer that was changed after the reply to another got lost', async () => {
-        tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
-        let retake = await begin(NIGHT);
-        const { next } = await walk(retake, { 'On the chart': [['4']] }, retake.play.accessInfo.firstpageid, 2);
-        retake = await begin(NIGHT);
-        await retake.launch();
-        const page = (await retake.getPage(next))!;
+        const { page, retake } = await answerOnce();
         tests.site.control.fail('truncated', 'mod_lesson_process_page', 1);
         await expect(retake.process(page, fillIn(page, ['4.8']))).rejects.toBeDefined();
         tests.site.control.fail('cut', 'mod_lesson_process_page', 1);

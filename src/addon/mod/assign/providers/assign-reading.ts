@@ -166,11 +166,9 @@ export abstract class AddonModAssignReading {
         { feedback, lastattempt }: AddonModAssignSubmissionStatus,
         options?: CoreActivityWSOptions,
     ): Promise<AddonModAssignKnownGrade | undefined> {
-        // Whoever opens the grading in a browser leaves a record without a grade.
-        const isGrade = (grade?: string) => Number(grade ?? -1) >= 0;
         if (feedback?.grade) {
             const { grade } = feedback.grade;
-            const isGraded = isGrade(grade) || statuses.isGiven({ ...feedback, gradeddate: 0 });
+            const isGraded = statuses.isGrade(grade) || statuses.isGiven({ ...feedback, gradeddate: 0 });
 
             return { grade, gradeddate: isGraded ? statuses.getGradedDate(feedback) : 0 };
         }
@@ -185,7 +183,9 @@ export abstract class AddonModAssignReading {
 
         const isListed = !!grade || (!!grades && !!lastattempt?.submission);
 
-        return isListed ? { grade: grade?.grade, gradeddate: isGrade(grade?.grade) ? grade!.timemodified : 0 } : undefined;
+        return isListed
+            ? { grade: grade?.grade, gradeddate: statuses.isGrade(grade?.grade) ? grade!.timemodified : 0 }
+            : undefined;
     }
 
     /** All submissions, for who may see them. */

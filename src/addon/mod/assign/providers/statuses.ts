@@ -120,12 +120,14 @@ export function canSubmitOffline(
 export const getGradedDate = (feedback?: AddonModAssignFeedback): number =>
     feedback?.gradeddate || feedback?.grade?.timemodified || 0;
 
+/** Whether a record has a grade. Whoever opens the grading in a browser, or lets a student try again, leaves one without. */
+export const isGrade = (grade?: string): boolean => Number(grade ?? -1) >= 0;
+
 /** What a student was told of an attempt before the last one. */
 export const getFeedbackOfEarlier = ({ grade, feedbackplugins }: AddonModAssignPreviousAttempt): AddonModAssignFeedback => ({
     grade,
     gradefordisplay: grade?.gradefordisplay,
-    // Who lets a student try again leaves a record without a grade.
-    gradeddate: Number(grade?.grade ?? -1) < 0 ? 0 : grade?.timemodified,
+    gradeddate: isGrade(grade?.grade) ? grade?.timemodified : 0,
     plugins: feedbackplugins,
 });
 

@@ -146,8 +146,8 @@ export class AddonModQuizAttemptSender {
         }
         // Most sites take what arrives so early. Files may have taken a while by now.
         const isLikely = Math.abs(end - Date.now()) < GRACE - ON_THE_WAY;
-        // Nobody could change it any more before it is abandoned.
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
+        // Nobody could change it any more before it is abandoned.
         const finish = !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !withoutFiles.size);
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {

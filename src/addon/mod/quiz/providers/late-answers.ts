@@ -57,8 +57,8 @@ export class AddonModQuizLateAnswers {
             return false;
         }
         if (lost.length) {
-            const isText = lost.some((answer) => !this.hasText(answer, questions, play));
-            const reason = !isShown ? 'warningattemptunclear' : isText ? 'warninganswerslate' : 'warningfileslost';
+            const areTextsThere = lost.every((answer) => this.isTextThere(answer, questions, play));
+            const reason = !isShown ? 'warningattemptunclear' : areTextsThere ? 'warningfileslost' : 'warninganswerslate';
             await this.sync.addNotice(
                 {
                     component: AddonModQuizProvider.COMPONENT,
@@ -97,12 +97,12 @@ export class AddonModQuizLateAnswers {
 
         return (
             !!onSite &&
-            this.hasText(answer, questions, play) &&
+            this.isTextThere(answer, questions, play) &&
             this.helper.getResponseFileAreaFiles(onSite, 'attachments').length >= this.getFiles(question, play).length
         );
     }
 
-    private hasText(
+    private isTextThere(
         { answers, question }: Answer,
         questions: readonly AddonModQuizQuestionWSData[],
         play: AddonModQuizPlay,
