@@ -434,7 +434,7 @@ describe('the file pool', () => {
         const isLocal = (url: string) => url.startsWith(files.getBasePathInstant());
         const settled = (timemodified = 0) => until(async () => (await stateOf({ fileurl, timemodified })) === DOWNLOADED);
 
-        expect(await show()).toMatch(/^http:\/\/localhost:\d+\/tokenpluginfile\.php\//);
+        expect(await show()).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/tokenpluginfile\.php\//);
         await settled();
         expect(isLocal(await show())).toBe(true);
 

@@ -885,19 +885,12 @@ describe('CoreSite', () => {
         expect(site.getURL()).toBe(expected === 'Other address' ? 'https://www.school.example/site' : siteUrl);
     });
 
-    it('finds out once whether files can be had by the access key', async () => {
+    it('keeps the token out of the addresses of files', async () => {
         const url = `${siteUrl}/pluginfile.php/1/a.png`;
         const head = vi.spyOn(TestBed.inject(CoreWSProvider), 'performHead').mockRejectedValue({ status: 404 });
         site.setInfo({ ...infoWith(), userprivateaccesskey: 'key' });
-        setOnline(false);
         await expect(site.checkAndFixPluginfileURL(url)).resolves.toBe(`${siteUrl}/tokenpluginfile.php/key/1/a.png?offline=1`);
-
-        setOnline(true);
-        await expect(site.checkAndFixPluginfileURL(url)).resolves.toBe(
-            `${siteUrl}/webservice/pluginfile.php/1/a.png?token=token&offline=1`,
-        );
-        await site.checkTokenPluginFile(url);
-        expect(head).toHaveBeenCalledTimes(1);
+        expect(head).not.toHaveBeenCalled();
         expect(site.fixPluginfileURL('https://other.example/pluginfile.php/1')).toBe('https://other.example/pluginfile.php/1');
     });
 

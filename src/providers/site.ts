@@ -100,9 +100,6 @@ export class CoreSite {
     private readonly latestConfig = new Map<string, number | string>();
     private oauthId?: number;
     private disabledFeatures = new Set<string>();
-    /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
-    private tokenPluginFileWorks?: boolean;
-    private tokenPluginFileCheck?: Promise<void>;
     private lettingIn?: Promise<boolean>;
 
     constructor(
@@ -541,30 +538,20 @@ export class CoreSite {
 
     /** The address with which a file of the site can be downloaded. It holds the account's key: never show or log it. */
     fixPluginfileURL(url: string): string {
-        const accessKey = this.tokenPluginFileWorks === false ? undefined : this.infos?.userprivateaccesskey;
-
-        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, accessKey);
+        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, this.infos?.userprivateaccesskey);
     }
 
-    /** The same, after finding out which form of such addresses the site understands. */
+    /** The same, under the name that scripts of plug-ins know. */
     async checkAndFixPluginfileURL(url: string): Promise<string> {
-        await this.checkTokenPluginFile(url);
-
         return this.fixPluginfileURL(url);
     }
 
+    /**
+     * Whether a file is had with the user's access key in its address, and not with the token, which opens the whole account. A site
+     * that gives out such keys takes them, so nothing is tried: a file that is missing, or a header, would bring the token back.
+     */
     async checkTokenPluginFile(url: string): Promise<boolean> {
-        if (!CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey)) {
-            return false;
-        }
-        if (this.tokenPluginFileWorks !== undefined) {
-            return this.tokenPluginFileWorks;
-        }
-        // Until the site can be asked, what is stored is found under either form.
-        const isUnknown =
-            !this.app.isOnline() || (await this.outlasts((this.tokenPluginFileCheck ??= this.tryTokenPluginFile(url))));
-
-        return isUnknown || this.tokenPluginFileWorks !== false;
+        return CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey);
     }
 
     // Pages of the site, opened as the account's user.
@@ -622,15 +609,17 @@ export class CoreSite {
 
     // Files and space.
 
-    uploadFile(
+    async uploadFile(
         filePath: string,
         options: CoreWSFileUploadOptions,
         onProgress?: CoreWSProgressListener,
     ): Promise<CoreWSUploadFileResult> {
-        return this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, (progress) => {
-            this.silence.noteSignOfLife(this.siteUrl);
-            onProgress?.(progress);
-        });
+        const underWay = setInterval(() => this.silence.noteFilePiece(this.siteUrl), 1000);
+        try {
+            return await this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, onProgress);
+        } finally {
+            clearInterval(underWay);
+        }
     }
 
     async deleteFolder(): Promise<void> {
@@ -657,18 +646,6 @@ export class CoreSite {
     async deleteDB(): Promise<void> {
         const db = this.getDb();
         await this.databases.deleteDB(db.name);
-    }
-
-    private async tryTokenPluginFile(url: string): Promise<void> {
-        try {
-            const { status } = await this.ws.performHead(this.fixPluginfileURL(url));
-            this.tokenPluginFileWorks = status >= 200 && status < 300;
-        } catch (error) {
-            // A site that only kept silent is asked again.
-            const isLost = (error as Error | undefined)?.name === 'TimeoutError' || !this.app.isOnline();
-            this.tokenPluginFileWorks = isLost ? undefined : false;
-        }
-        this.tokenPluginFileCheck = undefined;
     }
 
     private getCache(): CoreSiteResponseCache {

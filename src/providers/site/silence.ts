@@ -17,7 +17,7 @@ const MEMORY = 60000;
 interface SiteState {
     /** When it last answered anything. */
     heardAt: number;
-    /** When a piece of a file last came from it. */
+    /** When a piece of a file last came from it, or went there. */
     sentAt: number;
     silentUntil: number;
     /** The one question that a silent site is asked on behalf of all for which nobody waits. */
@@ -142,12 +142,10 @@ export class CoreSiteSilence {
         }
     }
 
-    /** Notes a sign of life that is no answer, such as that it takes in a file. */
-    noteSignOfLife(siteUrl: string): void {
-        this.getState(siteUrl).heardAt = performance.now();
-    }
-
-    /** Notes that a piece of a file has come. The site is not silent then, but nobody should wait for all of a film because of that. */
+    /**
+     * Notes that a piece of a file has come, or that one may be on its way there. The site is not silent then, but nobody should wait
+     * for all of a film because of that.
+     */
     noteFilePiece(siteUrl: string): void {
         this.getState(siteUrl).sentAt = performance.now();
     }

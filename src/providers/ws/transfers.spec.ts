@@ -85,17 +85,34 @@ describe('files of sites', () => {
         vi.useRealTimers();
     });
 
-    it('lets a site look through a file that it has', async () => {
+    it('lets an upload take its time for as long as the site is there', async () => {
         vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-        const { promise, resolve } = Promise.withResolvers<{ response: string }>();
+        const http = TestBed.inject(HttpTestingController);
+        const { promise, reject } = Promise.withResolvers<never>();
         transfer.upload.mockReturnValueOnce(promise);
+        transfer.abort.mockImplementationOnce(() => reject(new Error('stopped')));
         const sending = ws.uploadFile('local:a.txt', { fileName: 'a.txt' }, { siteUrl, wsToken: 'wstoken' });
-        await vi.advanceTimersByTimeAsync(0);
-        transfer.onProgress.mock.lastCall![0]({ lengthComputable: true, loaded: 9, total: 9 });
-        await vi.advanceTimersByTimeAsync(120_000);
+        const failure = expect(sending).rejects.toBeTruthy();
+        const answer = async (isThere: boolean) => {
+            const asked = http.expectOne(({ url }) => url.startsWith(siteUrl));
+            if (isThere) {
+                asked.flush({ errorcode: 'missingparam' });
+            } else {
+                asked.error(new ProgressEvent('error'));
+            }
+            await vi.advanceTimersByTimeAsync(0);
+        };
+        for (let minute = 0; minute < 10; minute++) {
+            await vi.advanceTimersByTimeAsync(30_000);
+            await answer(true);
+        }
         expect(transfer.abort).not.toHaveBeenCalled();
-        resolve({ response: '[{"itemid":12}]' });
-        await expect(sending).resolves.toMatchObject({ itemid: 12 });
+        await vi.advanceTimersByTimeAsync(30_000);
+        await answer(false);
+        expect(transfer.abort).toHaveBeenCalledTimes(1);
+        // Whether it was the site or the way there is looked at once more.
+        await answer(false);
+        await failure;
         vi.useRealTimers();
     });
 

@@ -22,8 +22,6 @@ const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
 
 /** For how long a transfer may stand still, in milliseconds. */
 const MAX_SILENCE = 30000;
-/** The same once all of a file is there: a site may look through it for harm before it answers. */
-const MAX_SILENCE_AFTER_UPLOAD = 600000;
 
 /** How the site refuses a file. */
 interface UploadRefusal {
@@ -111,29 +109,41 @@ export class CoreWSTransfers {
         }
     }
 
-    /** Carries one file, and gives up when nothing moves any more: a lost connection may stay open for ever. */
+    /**
+     * Carries one file, and gives up when nothing moves any more: a lost connection may stay open for ever.
+     *
+     * @param isAlive Tells of a transfer that says nothing whether it may still be under way.
+     */
     private async carry<T>(
         path: string,
         run: (transfer: DeviceFileTransferObject) => Promise<T>,
         onProgress?: CoreWSProgressListener,
-        isUpload = false,
+        isAlive = async () => false,
     ): Promise<T> {
         const transfer = this.transfer.create();
+        let isOver = false;
         let isStalled = false;
         let timer: ReturnType<typeof setTimeout> | undefined;
-        const waitOn = (patience = MAX_SILENCE): void => {
+        const wait = (): void => {
             clearTimeout(timer);
-            timer = setTimeout(() => {
-                isStalled = true;
-                transfer.abort();
-            }, patience);
+            timer = setTimeout(async () => {
+                const goesOn = await isAlive();
+                if (isOver) {
+                    return;
+                }
+                if (goesOn) {
+                    wait();
+                } else {
+                    isStalled = true;
+                    transfer.abort();
+                }
+            }, MAX_SILENCE);
         };
         transfer.onProgress((progress) => {
-            const isSent = isUpload && progress.lengthComputable && progress.loaded >= progress.total;
-            waitOn(isSent ? MAX_SILENCE_AFTER_UPLOAD : MAX_SILENCE);
+            wait();
             onProgress?.(progress);
         });
-        waitOn();
+        wait();
         try {
             return await run(transfer);
         } catch (error) {
@@ -144,6 +154,7 @@ export class CoreWSTransfers {
             }
             throw error;
         } finally {
+            isOver = true;
             clearTimeout(timer);
         }
     }
@@ -194,7 +205,8 @@ export class CoreWSTransfers {
                 path,
                 (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
                 onProgress,
-                true,
+                // Browsers do not tell how far a file is, and a site may look through it for harm before it answers.
+                () => this.http.isAnswering(preSets.siteUrl),
             );
         } catch (error) {
             this.logger.error('The transfer failed', describeError(error));

@@ -153,8 +153,8 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                     request.setRequestHeader(name, value);
                 }
             }
-            request.upload.onprogress = ({ lengthComputable, loaded, total }) =>
-                this.progressListener?.({ lengthComputable, loaded, total });
+            // Nobody listens to `request.upload`: the browser would then ask the site's server first whether it may send the file at all,
+            // and many servers refuse that question.
             request.onload = () =>
                 resolve({
                     bytesSent: file.size,
