@@ -50,7 +50,7 @@ export class Control {
         this.site.switches.throttled = { times, retryAfter };
     }
 
-    /** Sets the clocks of this process's sites so many seconds ahead of the machine's, and lets others read the dates of answers. */
+    /** Sets the clocks of this process's sites so many seconds ahead of the machine's. */
     setClock(lead: number): void {
         setLead(lead);
     }
@@ -58,13 +58,23 @@ export class Control {
     /** Moves the site to another name of its machine, and gives its new address. Its old one leads there. */
     move(): string {
         const address = new URL(this.site.url);
-        address.hostname = '127.0.0.1';
+        address.hostname = 'localhost';
         this.site.switches.movedTo = address.host;
 
         return address.origin;
     }
 
-    /** Ends delays, failures and throttling. */
+    /** Has the web server send a header with every answer, or not any more: `header('X-Frame-Options', 'DENY')`. */
+    header(name: string, value?: string): void {
+        const { headers } = this.site.switches;
+        if (value === undefined) {
+            headers.delete(name);
+        } else {
+            headers.set(name, value);
+        }
+    }
+
+    /** Ends delays, failures, throttling and strange headers. */
     behave(): void {
         this.site.switches.clear();
     }
@@ -115,6 +125,11 @@ export class Control {
     /** Closes the site with a message, or opens it again. */
     maintenance(message?: string): void {
         this.site.state.maintenance = message;
+    }
+
+    /** Lets a sign-on lead back to this page of an app that is hosted elsewhere. */
+    allowAppPage(address: string): void {
+        this.site.state.appPages.add(address);
     }
 
     minimumAppVersion(version: string): void {

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 
 import { fn, int } from './functions.ts';
+import { headersForApps } from './headers.ts';
 import { functions } from './parts.ts';
 import { startDemoSite, type RunningDemoSite } from './server.ts';
 import { TestClient } from './testing.ts';
@@ -169,7 +171,10 @@ describe('The demo site', () => {
             /^http:\/\/localhost:1\/app\/return\.html#:\/\/token=\w/,
         );
         expect((await returnTo('javascript')).status).toBe(400);
-        expect((await returnTo('https://elsewhere.example/#')).status).toBe(400);
+        expect((await returnTo('https://app.example/return.html#')).status).toBe(400);
+        site.control.allowAppPage('https://app.example/return.html');
+        expect((await returnTo('https://app.example/return.html#')).status).toBe(303);
+        expect((await returnTo('https://app.example/other.html#')).status).toBe(400);
     });
 
     it.each([
@@ -183,6 +188,29 @@ describe('The demo site', () => {
 
         expect(await student.call('core_course_get_contents', { courseid: 2 })).toMatchObject({ errorcode });
         expect(await teacher.call('core_course_get_contents', { courseid: 2 })).toBeInstanceOf(Array);
+    });
+
+    it('sends what the README tells administrators to send, whatever it answers, and refuses OPTIONS', async () => {
+        const readme = readFileSync(new URL('../README.md', import.meta.url), 'utf8');
+        const read = (command: RegExp) =>
+            Object.fromEntries([...readme.matchAll(command)].map(([, name, value]) => [name, value]));
+        expect(read(/^add_header ([\w-]+) "(.+)" always;$/gm)).toEqual(headersForApps);
+        expect(read(/^Header always set ([\w-]+) "(.+)"$/gm)).toEqual(headersForApps);
+
+        for (const [path, status, method] of [
+            ['/login/token.php', 200, 'POST'],
+            ['/pluginfile.php/1/missing.png', 404, 'GET'],
+            ['/user/edit.php', 303, 'GET'],
+            ['/webservice/upload.php', 405, 'OPTIONS'],
+        ] as const) {
+            const answer = await fetch(site.url + path, { method, redirect: 'manual' });
+            const sent = [...answer.headers].filter(([name]) => /^(access-control|cross-origin)/.test(name));
+            expect([path, answer.status, sent]).toEqual([
+                path,
+                status,
+                Object.entries(headersForApps).map(([name, value]) => [name.toLowerCase(), value]),
+            ]);
+        }
     });
 
     it('fails as told, as often as told', async () => {

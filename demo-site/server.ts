@@ -9,12 +9,15 @@ import { Exchange } from './exchange.ts';
 import { type Habit, readHabits } from './habits.ts';
 import { collectParts } from './parts.ts';
 import { DemoSite } from './site.ts';
-import { getLead, now, secret } from './state.ts';
+import { now, secret } from './state.ts';
 
 export interface DemoSiteOptions {
     /** 0 takes any free port. */
     port?: number;
+    /** By default not the name that the app has on the same machine: browsers would give both the same cookies. */
     host?: string;
+    /** The address under which people know the site, if that of another server that leads here. Without a slash at its end. */
+    publicUrl?: string;
     /** Whether to print nothing. */
     quiet?: boolean;
     /** Whether those who were logged in stay so when the site restarts. */
@@ -26,23 +29,14 @@ export interface DemoSiteOptions {
 export interface RunningDemoSite {
     /** Where the site is, without a slash at its end. */
     url: string;
+    port: number;
     control: Control;
     close(): Promise<void>;
 }
 
-/** The app lives on another origin, as every app does. */
-const openToOthers = {
-    'Access-Control-Allow-Origin': '*',
-    'Access-Control-Allow-Methods': 'GET, HEAD, POST, OPTIONS',
-    'Access-Control-Allow-Headers': '*',
-    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Disposition, Content-Length, Content-Range, ETag, Retry-After',
-    'Access-Control-Max-Age': '600',
-    'Cross-Origin-Resource-Policy': 'cross-origin',
-};
-
 /** Starts a site of its own: several may run at once, each with its own people and courses. */
 export async function startDemoSite(options: DemoSiteOptions = {}): Promise<RunningDemoSite> {
-    const { port = 8200, host = 'localhost', quiet = false, keepLogins = false } = options;
+    const { port = 8200, host = '127.0.0.1', publicUrl, quiet = false, keepLogins = false } = options;
     const habits = options.habits ?? readHabits(process.env['DEMO_SITE_HABITS']);
     await collectParts();
     const site = new DemoSite(keepLogins ? `${host}:${port}` : secret(), keepLogins, habits);
@@ -50,26 +44,22 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
     const sockets = new Set<Socket>();
 
     const server = createServer(async (request, response) => {
-        for (const [name, value] of Object.entries(openToOthers)) {
+        for (const [name, value] of site.switches.headers) {
             response.setHeader(name, value);
         }
-        // Most sites let no app read the date, which tests outside of browsers would do all the same.
-        response.sendDate = false;
-        if (getLead()) {
-            response.setHeader('Date', new Date(now() * 1000).toUTCString());
-            response.appendHeader('Access-Control-Expose-Headers', 'Date');
-        }
-        const exchange = new Exchange(request, response, `http://${request.headers.host ?? `${host}:${port}`}`);
-        if (exchange.method === 'OPTIONS') {
-            response.writeHead(204).end();
-            return;
-        }
+        response.setHeader('Date', new Date(now() * 1000).toUTCString());
+        const exchange = new Exchange(request, response, publicUrl ?? `http://${request.headers.host ?? `${host}:${port}`}`);
         if (!exchange.path.startsWith('/__control')) {
             site.switches.requests.push(exchange.received);
         }
         const { movedTo } = site.switches;
         if (movedTo && request.headers.host !== movedTo && !exchange.path.startsWith('/__control')) {
             response.writeHead(301, { Location: `http://${movedTo}${request.url}` }).end();
+            return;
+        }
+        if (exchange.method === 'OPTIONS') {
+            // Nobody is told to have it answered, and many servers refuse it.
+            exchange.send(405, 'text/plain', '', { Allow: 'GET, HEAD, POST' });
             return;
         }
         try {
@@ -92,14 +82,17 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
         server.once('error', reject);
         server.listen(port, host, resolve);
     });
-    const url = `http://${host}:${(server.address() as AddressInfo).port}`;
+    const { port: takenPort } = server.address() as AddressInfo;
+    const ownUrl = `http://${host}:${takenPort}`;
+    const url = publicUrl ?? ownUrl;
     site.url = url;
     if (!quiet) {
-        console.log(`Demo site: ${url}`);
+        console.log(`Demo site: ${ownUrl}`);
     }
 
     return {
         url,
+        port: takenPort,
         control,
         close: () =>
             new Promise((resolve) => {

@@ -195,7 +195,6 @@ export interface Mail {
 
 /** Seconds by which the clocks of all sites of this process are ahead of the machine's. */
 let lead = 0;
-export const getLead = (): number => lead;
 export const setLead = (seconds: number): void => void (lead = seconds);
 export const now = (): number => Math.floor(Date.now() / 1000) + lead;
 export const minute = 60;
@@ -252,6 +251,8 @@ export class SiteState {
     largestUpload = 50 * 1024 * 1024;
     /** What the site tells everyone while it is closed. */
     maintenance?: string;
+    /** The pages of apps in browsers to which a sign-on may lead back. */
+    readonly appPages = new Set<string>();
     private readonly sessions = new Map<string, Session>();
     /** Logins of browsers, by the value of their cookie. */
     readonly webSessions = new Map<string, number>();

@@ -1,4 +1,5 @@
 import type { Exchange, ReceivedRequest } from './exchange.ts';
+import { headersForApps } from './headers.ts';
 
 /**
  * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
@@ -41,6 +42,8 @@ export class Switches {
     lastAnswered?: string;
     /** The host that the site has moved to. All that comes to another one is sent there, and what was posted is lost. */
     movedTo?: string;
+    /** What the web server adds to every answer. */
+    headers = new Map<string, string>(Object.entries(headersForApps));
 
     clear(): void {
         this.delays.clear();
@@ -49,6 +52,7 @@ export class Switches {
         this.requests = [];
         this.lastAnswered = undefined;
         this.movedTo = undefined;
+        this.headers = new Map(Object.entries(headersForApps));
     }
 
     /** Notes what was answered. */

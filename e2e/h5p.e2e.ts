@@ -45,16 +45,21 @@ async function findContent(app: Page, part: string): Promise<Frame> {
     return found!;
 }
 
-test('interactive content plays in the player of the site, which gets the results', async ({ app, site }) => {
-    site.control.setConfig('tool_mobile_disabledfeatures', 'NoDelegate_H5POffline');
-    await logInAs(app, site);
-    await openActivity(app, site, 'What pulls the water?');
+test.describe('where the app is below the domain of the site', () => {
+    // Elsewhere browsers log nobody in to the site in a frame.
+    test.use({ siteOptions: { host: 'localhost' } });
 
-    const content = await findContent(app, 'text=What pulls');
-    await content.getByLabel('The moon').check();
-    await content.getByRole('button', { name: 'Check' }).click();
-    await expect(content.getByRole('status')).toHaveText('Right');
-    await expect.poll(() => readScores(site, 'What pulls the water?')).toEqual(['1/1']);
+    test('interactive content plays in the player of the site, which gets the results', async ({ app, site }) => {
+        site.control.setConfig('tool_mobile_disabledfeatures', 'NoDelegate_H5POffline');
+        await logInAs(app, site);
+        await openActivity(app, site, 'What pulls the water?');
+
+        const content = await findContent(app, 'text=What pulls');
+        await content.getByLabel('The moon').check();
+        await content.getByRole('button', { name: 'Check' }).click();
+        await expect(content.getByRole('status')).toHaveText('Right');
+        await expect.poll(() => readScores(site, 'What pulls the water?')).toEqual(['1/1']);
+    });
 });
 
 test.describe('from the device', () => {

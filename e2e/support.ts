@@ -3,7 +3,7 @@ import { test as base, expect, type BrowserContext, type Download, type Locator,
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { readHabits } from '../demo-site/habits.ts';
-import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
+import { type DemoSiteOptions, type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
 import { steerFirefox } from './firefox.ts';
 import { watchSecrets } from './secrets.ts';
 
@@ -17,6 +17,8 @@ declare const reportRawName: (text: string) => void;
 interface Fixtures {
     /** What the site does as others do: see the demo site's README. The environment says it for all flows. */
     habits: string | undefined;
+    /** Where the site is, if it is not to be on a domain of its own. */
+    siteOptions: Pick<DemoSiteOptions, 'host' | 'publicUrl'>;
     /** A demo site for this test alone, which the names "student" and "teacher" lead to. */
     site: RunningDemoSite;
     /** The app as it is after the first start and its welcome: it asks for the address of a site. */
@@ -29,11 +31,17 @@ interface Fixtures {
  */
 export const test = base.extend<Fixtures>({
     habits: [undefined, { option: true }],
-    site: async ({ context, baseURL, browserName, habits }, use) => {
+    siteOptions: [{}, { option: true }],
+    site: async ({ context, baseURL, browserName, habits, siteOptions }, use) => {
         if (browserName === 'firefox') {
             await steerFirefox(context);
         }
-        const site = await startDemoSite({ port: 0, quiet: true, habits: habits === undefined ? undefined : readHabits(habits) });
+        const site = await startDemoSite({
+            ...siteOptions,
+            port: 0,
+            quiet: true,
+            habits: habits === undefined ? undefined : readHabits(habits),
+        });
         await useDemoSite(context, site);
         await keepAppOnDemand(context);
         const findLeaks = await watchSecrets(context, site);

@@ -32,7 +32,7 @@ export const appFolder = join(root, 'dist', 'app');
 export const playerFolder = join(root, 'dist', 'player');
 const stamp = join(root, '.cache', 'build.txt');
 
-const defaults = { configuration: 'production,demo', demoSite: 'http://localhost:8200' };
+const defaults = { configuration: 'production,demo', demoSite: 'http://127.0.0.1:8200' };
 
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
@@ -66,6 +66,14 @@ export function isBuilt(options: BuildOptions = {}): boolean {
 /** Whether the build succeeded. What went wrong has been printed. */
 export async function build(options: BuildOptions = {}): Promise<boolean> {
     const settings = { ...defaults, ...options };
+    const wrong = [packageOrigins, appOrigin].find((origin) => !isOrigin(origin));
+    if (wrong) {
+        console.error(
+            `"${wrong}" in src/config/origins.ts is no origin: write the scheme and the host, and nothing behind them.`,
+        );
+
+        return false;
+    }
     const before = fingerprint(settings);
     const compilationTime = Date.now();
     rmSync(stamp, { force: true });
@@ -129,6 +137,13 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
     writeFileSync(stamp, before);
 
     return true;
+}
+
+/** Whether a setting has the form that browsers give an origin. Packages stay away without a word otherwise. */
+export function isOrigin(setting: string): boolean {
+    const example = setting.replace('*', 'name');
+
+    return !setting || URL.parse(example)?.origin === example;
 }
 
 /** Whether two origins are of one domain, as far as names tell. Without both, packages play below the app. */
@@ -196,8 +211,8 @@ export function buildWorker(target: string, content: AppBuild): void {
     });
 }
 
-/** Builds the player. Its service worker holds the rest of it as texts, where no package can change them. */
-export function buildPlayer(folder = playerFolder): void {
+/** Builds the player for an app. Its service worker holds the rest of it as texts, where no package can change them. */
+export function buildPlayer(folder = playerFolder, app = appOrigin): void {
     const bundle = (name: string, define: Record<string, string> = {}) =>
         buildSync({
             entryPoints: [join(root, 'src', 'player', name)],
@@ -205,7 +220,7 @@ export function buildPlayer(folder = playerFolder): void {
             minify: true,
             format: 'iife',
             target: 'es2022',
-            define,
+            define: { ...define, QL_APP_ORIGIN: JSON.stringify(app) },
             logLevel: 'warning',
             write: false,
         }).outputFiles[0].text;

@@ -30,9 +30,11 @@ export interface ServeOptions {
     port: number;
     /** The folder to serve; the built app without it. */
     folder?: string;
+    /** The folder of the player of packages. */
+    player?: string;
 }
 
-export async function serveApp({ port, folder = appFolder }: ServeOptions): Promise<Server> {
+export async function serveApp({ port, folder = appFolder, player = playerFolder }: ServeOptions): Promise<Server> {
     if (!existsSync(join(folder, 'index.html'))) {
         throw new Error('The app has not been built yet: run "npm run build" first.');
     }
@@ -41,7 +43,7 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         const { pathname } = new URL(request.url ?? '/', 'http://localhost');
         // Packages play below the app's host, where the player is all there is.
         const appHost = /^p[0-9a-f]{32}\.(.+)$/.exec(request.headers.host ?? '')?.[1];
-        const served = appHost ? playerFolder : folder;
+        const served = appHost ? player : folder;
         let file: string;
         try {
             file = join(served, normalize(decodeURIComponent(pathname)));

@@ -73,16 +73,16 @@ const ownSchemes = /^(https?|javascript|data|file|blob|vbscript|about)$/i;
 
 /**
  * Whether the answer may go there. An app that runs in a browser cannot be opened by a scheme of its own, and names one of its
- * pages; it must be served from this very machine, or anybody could have the token sent to them.
+ * pages. The site lists those, or anybody could have the token sent to them; apps on this very machine need no place in the list.
  */
-function isOfApp(urlscheme: unknown, site: string): urlscheme is string {
+function isOfApp(site: DemoSite, urlscheme: unknown): urlscheme is string {
     if (typeof urlscheme !== 'string') {
         return false;
     }
     const page = /^https?:\/\//i.test(urlscheme) ? URL.parse(urlscheme) : null;
 
     return page
-        ? page.hostname === new URL(site).hostname && urlscheme.endsWith('#')
+        ? urlscheme.endsWith('#') && (/(^|\.)localhost$/.test(page.hostname) || site.state.appPages.has(urlscheme.slice(0, -1)))
         : /^[a-z][a-z0-9+.-]*$/i.test(urlscheme) && !ownSchemes.test(urlscheme);
 }
 
@@ -99,7 +99,7 @@ export async function launch(site: DemoSite, exchange: Exchange): Promise<void> 
         exchange.html(layout('Log in', '<p>This address lacks what the app should have given.</p>'), 400);
         return;
     }
-    if (!isOfApp(urlscheme, exchange.siteUrl)) {
+    if (!isOfApp(site, urlscheme)) {
         exchange.html(layout('Log in', '<p>Only apps can be opened from here.</p>'), 400);
         return;
     }

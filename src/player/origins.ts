@@ -1,4 +1,7 @@
-import { appOrigin, packageOrigins } from '../config/origins';
+import { packageOrigins } from '../config/origins';
+
+/** `appOrigin` of the build's settings. The player alone has it. */
+declare const QL_APP_ORIGIN: string;
 
 type Place = Pick<Location, 'protocol' | 'host'>;
 
@@ -11,6 +14,6 @@ export function getPlayerOrigin(name: string, { protocol, host }: Place, pattern
 }
 
 /** The origin of the app, as a player at this place sees it. */
-export function getAppOrigin({ protocol, host }: Place, configured = appOrigin): string {
+export function getAppOrigin({ protocol, host }: Place, configured = QL_APP_ORIGIN): string {
     return configured || `${protocol}//${host.slice(host.indexOf('.') + 1)}`;
 }
