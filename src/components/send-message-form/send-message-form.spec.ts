@@ -40,9 +40,9 @@ describe('CoreSendMessageFormComponent', () => {
     const control = { ctrlKey: true };
     const meta = { metaKey: true };
     const cases: [string, Shell, string, number | undefined, KeyboardEventInit[]][] = [
-        ['by default, outside the phone app', 'browser', 'linux', undefined, [none]],
-        ['by default, in the phone app', 'phone', 'android', undefined, []],
-        ['switched on', 'phone', 'android', 1, [none]],
+        ['by default, on a computer', 'browser', 'linux', undefined, [none]],
+        ['by default, on a phone, whose keyboard has no other way to begin a line', 'browser', 'android', undefined, []],
+        ['switched on, on a phone', 'browser', 'ios', 1, [none]],
         ['switched off', 'desktop', 'linux', 0, [control]],
         ['switched off on a Mac', 'desktop', 'mac', 0, [meta]],
     ];

@@ -62,7 +62,7 @@ export class CoreSendMessageFormComponent {
             ({ sendOnEnter }) => this.sendOnEnter.set(sendOnEnter),
             this.siteId,
         );
-        const byDefault = !this.app.isMobile();
+        const byDefault = !this.app.isHandheld();
         inject(CoreConfigProvider)
             .get<boolean | number>(CoreConstants.SETTINGS_SEND_ON_ENTER, byDefault)
             .catch(() => byDefault)
@@ -80,7 +80,7 @@ export class CoreSendMessageFormComponent {
         }
         const sends = this.sendOnEnter()
             ? !modifier
-            : !this.app.isMobile() && modifier === (this.app.isMac() ? 'meta' : 'control');
+            : !this.app.isHandheld() && modifier === (this.app.isMac() ? 'meta' : 'control');
         if (sends) {
             this.submitForm(event);
         }

@@ -77,7 +77,7 @@ export class AddonMessagesSettingsPage {
     protected readonly states: readonly (State | undefined)[] = this.messages.isGroupMessagingEnabled()
         ? [undefined]
         : ['loggedin', 'loggedoff'];
-    protected readonly isDesktop = !this.app.isMobile();
+    protected readonly isDesktop = !this.app.isHandheld();
     protected readonly isMac = this.app.isMac();
     protected readonly privacyChoices = [
         ...(this.site.canUseAdvancedFeature('messagingallusers')
