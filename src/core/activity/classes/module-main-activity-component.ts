@@ -118,8 +118,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     protected autoSyncEventReceived(syncEventData: unknown): void {
         if (this.isRefreshSyncNeeded(syncEventData)) {
-            // Quietly: the user may be in the middle of an answer.
-            void this.refreshContent(false);
+            void this.invalidateAndLoad(() => this.loadQuietly());
         }
     }
 
@@ -251,6 +250,20 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected override setBusy(isBusy: boolean): void {
         super.setBusy(isBusy);
         this.syncIcon.set(isBusy ? 'spinner' : 'sync');
+    }
+
+    /** Nobody has asked for it: the user may be in the middle of an answer, or about to leave. */
+    @CoreReads()
+    private async loadQuietly(): Promise<void> {
+        try {
+            await this.fetchContent(true);
+            this.showLoaded();
+        } catch {
+            // What is there stays, but what was sent or refused does not wait any more.
+            await this.utils.ignoreErrors(this.findOfflineWork());
+        } finally {
+            this.endLoad(true);
+        }
     }
 
     private refreshOnceOpen(): void {

@@ -247,9 +247,16 @@ describe('The main screen of an activity', () => {
         expect(load.mock.calls).toEqual([[false], [true]]);
         expect(send).toHaveBeenCalledOnce();
 
+        // Nobody asked for it, so nobody is told that it failed.
+        load.mockRejectedValue(new Error('Gone'));
+        trigger(SYNCED, { activityId });
+        await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
+        await fixture.whenStable();
+        expect([overlays.alerts, screen.loadError()]).toEqual([[], '']);
+
         fixture.destroy();
         trigger(SYNCED, { activityId });
-        expect(load).toHaveBeenCalledTimes(2);
+        expect(load).toHaveBeenCalledTimes(3);
     });
 
     it('sends what the user does once, and shows how things stand then', async () => {
