@@ -82,6 +82,11 @@ describe('CoreSyncBaseProvider', () => {
         // The clock was set back.
         vi.setSystemTime(now - 1000000);
         expect(await sync.isSyncNeeded(1)).toBe(true);
+
+        // A full device may have no room for it.
+        vi.spyOn(registry, 'updateSyncRecord').mockRejectedValue(new Error('Full'));
+        await sync.setSyncTime(2);
+        expect([await sync.isSyncNeeded(2), await sync.getSyncTime(2, 'b')]).toEqual([false, 0]);
     });
 
     it('runs for every account that is logged in, and not at all without a connection', async () => {

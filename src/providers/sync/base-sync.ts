@@ -52,6 +52,8 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
 
     /** Synchronisations under way, by account and item. */
     protected readonly syncPromises = new Map<string, Map<string, Promise<Result>>>();
+    /** When items were synchronised, of those for which a full device has no room for that. */
+    private readonly unstoredTimes = new Map<string, number>();
 
     protected readonly outboxes: CoreOutbox<never>[] = [];
     private readonly waitingWork = inject(CoreWaitingWork);
@@ -148,7 +150,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
             this.logger.debug(`Try to sync '${id}' in site '${account}'.`);
             const result = await work();
             if (!(result as Partial<CoreSyncResult> | undefined)?.remains) {
-                await this.setSyncTime(id, account).catch(() => undefined);
+                await this.setSyncTime(id, account);
             }
 
             return result;
@@ -199,14 +201,20 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     }
 
     /** Time of the item's last synchronisation in milliseconds, 0 if there was none. */
-    async getSyncTime(id: string | number, siteId?: string): Promise<number> {
+    async getSyncTime(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<number> {
         const record = await this.syncProvider.getSyncRecord(this.component, id, siteId).catch(() => undefined);
 
-        return record?.time ?? 0;
+        return Math.max(record?.time ?? 0, this.unstoredTimes.get(`${siteId}#${id}`) ?? 0);
     }
 
-    setSyncTime(id: string | number, siteId?: string): Promise<void> {
-        return this.syncProvider.updateSyncRecord(this.component, id, { time: Date.now() }, siteId);
+    /** Never fails. */
+    async setSyncTime(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<void> {
+        const time = Date.now();
+        try {
+            await this.syncProvider.updateSyncRecord(this.component, id, { time }, siteId);
+        } catch {
+            this.unstoredTimes.set(`${siteId}#${id}`, time);
+        }
     }
 
     /** Whether something waits to be sent, or the last time was long enough ago. */

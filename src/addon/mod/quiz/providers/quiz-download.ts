@@ -151,7 +151,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             ),
         ]);
         if (!isUpdate) {
-            void this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));
+            // Who opens the quiz now would be told to synchronise it first.
+            await this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));
         }
 
         return files;
