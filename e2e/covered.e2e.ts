@@ -2,6 +2,7 @@
 import type { Frame, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { computer } from './devices.ts';
 import { countAttempts, packageName, playedIn, press as pressIn, readAttempt } from './scorm-packages.ts';
 import { offerServices } from './services.ts';
 import {
@@ -279,19 +280,22 @@ test.describe('packages', () => {
     });
 });
 
-test('what is written in a tab outlives a window that has no place for the tab', async ({ app, site }) => {
-    await app.setViewportSize(wide);
-    await logInAs(app, site);
-    await openTab(app, 'Tags');
-    const field = app.getByRole('searchbox').filter({ visible: true });
-    await field.fill('bir');
-    await app.setViewportSize({ width: 1280, height: 380 });
-    await expect(app.getByRole('tab', { name: 'Tags' })).toHaveCount(0);
-    await expect(field).toHaveValue('bir');
-    await openTab(app, 'Home');
-    await app.setViewportSize(wide);
-    await openTab(app, 'Tags');
-    await expect(field).toHaveValue('bir');
+test.describe('on a computer', () => {
+    test.use(computer);
+
+    test('what is written in a tab outlives a window that has no place for the tab', async ({ app, site }) => {
+        await logInAs(app, site);
+        await openTab(app, 'Tags');
+        const field = app.getByRole('searchbox').filter({ visible: true });
+        await field.fill('bir');
+        await app.setViewportSize({ width: 1280, height: 380 });
+        await expect(app.getByRole('tab', { name: 'Tags' })).toHaveCount(0);
+        await expect(field).toHaveValue('bir');
+        await openTab(app, 'Home');
+        await app.setViewportSize(wide);
+        await openTab(app, 'Tags');
+        await expect(field).toHaveValue('bir');
+    });
 });
 
 test('whoever writes a reply can look something up, and finds it as it was', async ({ app, site }) => {

@@ -9,6 +9,8 @@ import { chromium, type CDPSession, type Page } from '@playwright/test';
 
 import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
 import { serveApp } from '../tools/serve.ts';
+import { computer } from './devices.ts';
+import { allowNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import {
     appIsKept,
@@ -102,8 +104,7 @@ const test = base.extend<Fixtures, { awake: void }>({
             executablePath: requireChromium(wholeBrowsers),
             baseURL,
             locale,
-            viewport: { width: 1280, height: 800 },
-            permissions: ['notifications'],
+            ...computer,
         });
         await use(context);
         await context.close();
@@ -214,6 +215,7 @@ test(
         await desktop.start();
         const installed = await opening;
         await expect(screen(installed, 'mainmenu')).toBeVisible();
+        await allowNotices(installed);
         await expect.poll(() => desktop.getBadge()).toBeGreaterThan(0);
         const before = await desktop.getBadge();
 

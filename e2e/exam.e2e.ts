@@ -254,7 +254,7 @@ test('what is written while a photo is handed in counts, also when the site answ
     await expect(player(page).getByText('Draw your course')).toBeVisible();
 
     const [taken, over] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
-    const isHandIn = (route: Route) => /mod_quiz_process_attempt/.test(route.request().url() + route.request().postData());
+    const isHandIn = (route: Route) => route.request().url().includes('mod_quiz_process_attempt');
     let count = 0;
     await page.route(/server\.php/, async (route) => {
         if (!isHandIn(route) || count++) {
@@ -312,7 +312,7 @@ test('an assignment that reaches a slow site seconds too late says so, and keeps
     await editor.locator('[contenteditable=true]').fill('Dear harbour master, one second to go.');
     // The work leaves in time, and is there when that is over.
     await app.route(/server\.php/, async (route) => {
-        if (route.request().postData()?.includes('mod_assign_save_submission')) {
+        if (route.request().url().includes('mod_assign_save_submission')) {
             const cutoffdate = Math.floor(Date.now() / 1000) - 1;
             site.control.changeModule(site.control.findModule(letter), { settings: { cutoffdate } });
         }

@@ -5,6 +5,7 @@ import { createRequire } from 'node:module';
 import type { BrowserContext, PlaywrightTestOptions, PlaywrightWorkerOptions } from '@playwright/test';
 
 import { installPackages } from '../tools/chromium.ts';
+import { phone } from './devices.ts';
 
 interface Socket {
     send(message: string | Buffer, ...more: unknown[]): void;
@@ -45,6 +46,10 @@ export function inFirefox(isPrivate: boolean): Partial<PlaywrightTestOptions & P
     leaveColoursAlone();
 
     return {
+        ...phone,
+        userAgent: 'Mozilla/5.0 (Android 15; Mobile; rv:140.0) Gecko/140.0 Firefox/140.0',
+        // Programs can give it a phone's name, size and touch, but no more.
+        isMobile: false,
         browserName: 'firefox',
         channel: 'moz-firefox',
         launchOptions: {

@@ -1,6 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 
+import { computer, phone } from './devices.ts';
 import { expect, screen, test, demoPassword } from './support.ts';
+
+// In a small window, where pages cover each other.
+test.use({ ...computer, viewport: phone.viewport });
 
 /** Steps on until a control has the focus, as people do who cannot point at it. */
 async function stepTo(app: Page, control: Locator, key = 'Tab'): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { beforeAnswer, dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const NIGHT = 'Into the harbour at night';
 
@@ -109,29 +109,29 @@ test('a timed lesson begins on the site only for a learner who is there, and goe
     site,
 }) => {
     const name = 'Ten minutes to low tide';
+    await app.clock.install();
     await logInAs(app, site);
     const lesson = await openActivity(app, site, name);
     const player = playerOf(app);
-    /** Opens the lesson, and goes back before the site has said something that it waits for. */
-    const leaveEarly = async (asked: string) => {
-        site.control.slow(2500, asked);
-        const asking = app.waitForRequest((request) => !!request.postData()?.includes(asked));
-        await lesson.getByRole('button', { name: 'Start' }).click();
-        const answered = (await asking).response();
+    const start = () => lesson.getByRole('button', { name: 'Start' }).click();
+    const leave = async () => {
         await player.getByRole('button', { name: 'Back' }).click();
         await expect(player).toHaveCount(0);
-        await answered;
-        site.control.slow(0, asked);
     };
     const countStarts = () => site.control.calls().filter((call) => call === 'mod_lesson_launch_attempt').length;
 
     site.control.forgetRequests();
-    await leaveEarly('mod_lesson_get_user_timers');
-    await leaveEarly('mod_lesson_get_page_data');
+    await beforeAnswer(site, 'mod_lesson_get_user_timers', start, leave);
+    await beforeAnswer(site, 'mod_lesson_get_page_data', start, leave);
     expect(countStarts()).toBe(1);
+    // Two minutes go by, here and there.
     site.control.setClock(120);
-    await lesson.getByRole('button', { name: 'Start' }).click();
-    await expect(player.getByRole('timer')).toContainText(/00:0[67]:/);
+    await app.clock.fastForward('02:00');
+    await start();
+    const timer = player.getByRole('timer');
+    await expect(timer).toContainText('00:0');
+    // A clock that began anew would get there too.
+    expect(await timer.innerText()).toMatch(/00:0[67]:/);
 });
 
 test('who is given more time for a lesson while they are at it gets it', async ({ app, site }) => {

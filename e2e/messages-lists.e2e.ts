@@ -117,7 +117,7 @@ test('a site without conversations lists whom one wrote with, and contacts', asy
     const contacts = index.locator('addon-messages-contacts');
     await contacts.getByRole('searchbox').fill('leilani');
     await contacts.getByRole('searchbox').press('Enter');
-    await expect(contacts.locator('ion-refresher')).toHaveJSProperty('disabled', false);
+    await expect(contacts.locator('.core-refresh')).toBeEnabled();
     await contacts.getByRole('button', { name: 'Leilani Kahale' }).click();
     await expect(page(app, 'discussion').locator('ion-title')).toHaveText('Leilani Kahale');
 });

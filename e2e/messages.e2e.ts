@@ -1,7 +1,20 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { type DemoAccount, dialog, expect, goOffline, launch, logInAs, test, useDemoSite } from './support.ts';
+import { computer } from './devices.ts';
+import {
+    type DemoAccount,
+    dialog,
+    expect,
+    followLink,
+    goOffline,
+    launch,
+    logInAs,
+    openTab,
+    screen,
+    test,
+    useDemoSite,
+} from './support.ts';
 
 const STUDENT = 2;
 const TEACHER = 3;
@@ -46,7 +59,7 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     browser,
 }) => {
     const student = await talkTo(app, site, 'student', TEACHER);
-    const other = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en-GB' });
+    const other = await browser.newContext(computer);
     const teacher = await talkTo(await openSecondApp(other, site, app.url()), site, 'teacher', STUDENT);
 
     await student.write('Is <b> a letter & a tag?');
@@ -91,9 +104,23 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await other.close();
 });
 
-test('a word that is sent while the phone is busy leaves its field, and not the next one', async ({ app, site }) => {
+test('Return begins a line on a phone until it is to send, also while the phone is busy', async ({ app, site }) => {
     const { page, bubbles } = await talkTo(app, site, 'student', TEACHER);
     const field = page.getByRole('textbox');
+    await field.click();
+    await app.keyboard.type('First\nthen');
+    await expect(field).toHaveValue('First\nthen');
+    await field.fill('');
+
+    await openTab(app, 'More');
+    await app.getByText('Preferences', { exact: true }).click();
+    await screen(app, 'site-preferences').getByText('Messages', { exact: true }).click();
+    const sends = app.getByRole('switch', { name: 'Enter sends' });
+    await expect(sends).toHaveAccessibleName('Enter sends');
+    await expect(sends).not.toBeChecked();
+    await sends.click();
+
+    await followLink(app, `${site.url}/message/index.php?id=${TEACHER}`, field);
     await field.click();
     const busy = app.evaluate(() => {
         const end = performance.now() + 1000;

@@ -1,14 +1,16 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
+import { expect, openTab, screen } from './support.ts';
+
 type NoticesWindow = typeof window & { shown: { title: string; onclick(): void }[] };
 
-/** Catches what the app would show as notifications of the system: a browser without a screen shows none. */
+/** Catches what the app would show as notifications of the system: a browser without a screen shows none, nor asks anybody. */
 export async function catchNotices(context: BrowserContext) {
     await context.addInitScript(() => {
         const shown: unknown[] = [];
         class Notice {
-            static requestPermission = async () => 'granted';
-            static permission = 'granted';
+            static permission = 'default';
+            static requestPermission = async () => (Notice.permission = 'granted');
             onclick?: () => void;
             constructor(readonly title: string) {
                 shown.push(this);
@@ -23,4 +25,16 @@ export async function catchNotices(context: BrowserContext) {
         /** Taps the first. */
         click: (page: Page): Promise<void> => page.evaluate(() => (window as NoticesWindow).shown[0].onclick()),
     };
+}
+
+/** Lets the app show notices where it offers that. The browser asks then, and gets a yes. */
+export async function allowNotices(app: Page): Promise<void> {
+    await openTab(app, 'Calendar');
+    await screen(app, 'addon-calendar-index').getByRole('button', { name: 'Options' }).click();
+    await app.getByRole('menuitem', { name: 'Reminders' }).click();
+    const allow = app.getByRole('button', { name: 'Allow notifications' });
+    await expect(allow).toBeVisible();
+    await app.context().grantPermissions(['notifications']);
+    await allow.click();
+    await expect(allow).toBeHidden();
 }

@@ -1,4 +1,4 @@
-import { catchNotices } from './notices.ts';
+import { allowNotices, catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
@@ -135,6 +135,7 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText(/7$/);
     await page.getByRole('button', { name: 'Add' }).click();
     await logInAs(page, site, 'teacher');
+    await allowNotices(page);
 
     const created = Math.floor(Date.now() / 1000) + 1;
     site.control.notify('student', { subject: 'Rocks &amp; sand', component: 'mod_choice', about: BEACH, created });

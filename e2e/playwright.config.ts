@@ -1,6 +1,7 @@
 import { defineConfig, type PlaywrightTestOptions, type PlaywrightWorkerOptions } from '@playwright/test';
 
 import { requireChromium } from '../tools/chromium.ts';
+import { phone } from './devices.ts';
 import { inFirefox } from './firefox.ts';
 
 /** With the setting, the app is being served there already. */
@@ -25,7 +26,6 @@ export default defineConfig({
     reporter: 'list',
     use: {
         baseURL: `http://localhost:${port}`,
-        viewport: { width: 390, height: 844 },
         locale: 'en-GB',
         serviceWorkers: 'allow',
         screenshot: 'only-on-failure',
@@ -41,6 +41,7 @@ export default defineConfig({
 
 function inChromium(): Partial<PlaywrightTestOptions & PlaywrightWorkerOptions> {
     return {
+        ...phone,
         launchOptions: {
             executablePath: requireChromium(),
             args: [
@@ -48,7 +49,7 @@ function inChromium(): Partial<PlaywrightTestOptions & PlaywrightWorkerOptions> 
                 '--disable-background-networking',
                 '--disable-component-update',
                 '--disable-sync',
-                // A camera with a moving picture and a microphone that beeps, which every page may use.
+                // A camera with a moving picture and a microphone that beeps. Whoever is asked for them says yes.
                 '--use-fake-device-for-media-stream',
                 '--use-fake-ui-for-media-stream',
             ],

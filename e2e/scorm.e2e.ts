@@ -1,7 +1,17 @@
-import type { Locator, Page, Request } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 import { countAttempts, findPackage, packageName, played, press, readAttempt } from './scorm-packages.ts';
-import { documentArrives, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import {
+    beforeAnswer,
+    documentArrives,
+    expect,
+    followLink,
+    goOffline,
+    logInAs,
+    openActivity,
+    packagesPlay,
+    test,
+} from './support.ts';
 
 test.use(packagesPlay);
 
@@ -177,18 +187,11 @@ test('a package that is left while it opens begins no attempt, and keeps nothing
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     const start = () => page.getByRole('button', { name: /^Start/ }).click();
-    /** Opens the package, and goes back before the site has said something that it waits for. */
-    const leaveEarly = async (name: string) => {
-        const isAsked = (request: Request) => !!request.postData()?.includes(name);
-        const asked = app.waitForRequest(isAsked);
-        site.control.slow(2500, name);
-        await start();
-        const answered = (await asked).response();
-        await leave(app);
-        await expect(player(app)).toHaveCount(0);
-        await answered;
-        site.control.behave();
-    };
+    const leaveEarly = (call: string) =>
+        beforeAnswer(site, call, start, async () => {
+            await leave(app);
+            await expect(player(app)).toHaveCount(0);
+        });
     const playOffline = async () => {
         await start();
         await expect(played(app).getByText('Page 1 of 3')).toBeVisible();

@@ -227,6 +227,27 @@ export async function leaveAccount(app: Page): Promise<void> {
     await expect(screen(app, 'login-sites')).toBeVisible();
 }
 
+/**
+ * Does the one, and the other before the site answers this call of it; ends with that answer. It is the site that says when the call
+ * has come: not all browsers tell what they send.
+ */
+export async function beforeAnswer(
+    { control }: RunningDemoSite,
+    call: string,
+    begin: () => Promise<unknown>,
+    interrupt: () => Promise<unknown>,
+): Promise<void> {
+    const earlier = new Set(control.requests());
+    const find = () => control.requests().find((request) => request.functions.includes(call) && !earlier.has(request));
+    control.slow(2500, call);
+    await begin();
+    await expect.poll(find, { intervals: [50] }).toBeTruthy();
+    const asked = find()!;
+    await interrupt();
+    await expect.poll(() => asked.status).toBeGreaterThan(0);
+    control.slow(0, call);
+}
+
 /** Opens an entry of the main menu: a tab or, where a phone has no place for it, a row of the last tab. */
 export async function openTab(app: Page, name: string): Promise<void> {
     const menu = app.getByRole('tablist', { name: 'Main menu' });
