@@ -68,6 +68,12 @@ test('one tab at a time has the data, and nothing is lost on the way', async ({ 
     await expect(countNotes(page)).resolves.toBe(3);
     await expect(useHere(second)).toBeVisible();
 
+    // The tab in use is loaded again, and the waiting one does not keep what is free meanwhile.
+    await open(page);
+    await expect(countNotes(page)).resolves.toBe(3);
+    await expect(useHere(second)).toBeVisible();
+    await expect(useHere(page)).toBeHidden();
+
     // Without the other tab there is nothing to ask.
     await page.close();
     await expect(useHere(second)).toBeHidden();

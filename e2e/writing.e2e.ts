@@ -55,7 +55,8 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     await app.keyboard.type('fast: \\(c=3\\cdot10^8\\)');
     await app.keyboard.press('Enter');
     await app.keyboard.type('and ');
-    await paste(app, '<p class="MsoNormal" style="color:red"><b>warm</b><o:p></o:p></p>');
+    await paste(app, '<p class="MsoNormal" style="color:red"><b>warm</b><img src="file:///C:/Temp/sun.png"><o:p></o:p></p>');
+    await expect(app.getByText("Pictures can't be pasted into this text.")).toBeVisible();
     const getWords = async () => (await editor.innerText()).split(/\s+/);
     const written = await getWords();
 

@@ -1,6 +1,7 @@
 import { CoreConfigConstants } from '@configconstants';
 import { leadTo } from '@singletons/lead-to';
 
+import { showIconTitles } from './icon-titles';
 import { COVER } from './nav-controller';
 
 const PAGE = '.ion-page';
@@ -48,6 +49,7 @@ export class CorePageFocus {
         for (const name of ['ionViewDidEnter', 'ionViewDidLeave', ...OVERLAYS.map((overlay) => `ion${overlay}DidDismiss`)]) {
             listen(name, () => this.follow());
         }
+        showIconTitles();
         this.follow();
     }
 

@@ -45,14 +45,20 @@ export class CoreEditorClipboard {
         }
 
         const foreign = data.getData('text/html');
-        const html = data.getData(OWN_TYPE) || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
+        const own = data.getData(OWN_TYPE);
+        const html = own || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
         if (html) {
             document.execCommand('insertHTML', false, this.owner.prepare(withoutFileKeys(html)));
-        } else if (data.files.length) {
+        }
+        // Other programs may give a picture of their text as a file too, which nobody misses.
+        const isLost = html ? !own && countPictures(foreign) > countPictures(html) : data.files.length;
+        if (isLost) {
             this.owner.refuseFiles();
         }
     }
 }
+
+const countPictures = (html: string): number => html.match(/<img\b/gi)?.length ?? 0;
 
 /** Puts the selected part of a text on the clipboard, with the site's addresses in place of those of stored copies. */
 function copySelection(event: ClipboardEvent): void {

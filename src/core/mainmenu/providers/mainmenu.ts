@@ -18,6 +18,8 @@ export interface CoreMainMenuCustomMenuItem {
 /** Window sides from which the tabs stand at the side. */
 const TABLET_SIZE = 576;
 const TABLET_HEIGHT_WITH_KEYBOARD = 200;
+/** What the column of tabs leaves free above and below them. */
+const COLUMN_PADDING = 24;
 
 /** How many tabs fit, where they stand, and what the site adds to the menu. */
 @Service()
@@ -39,7 +41,7 @@ export class CoreMainMenuProvider {
             return CoreMainMenuProvider.NUM_MAIN_HANDLERS;
         }
         const places = this.tablet()
-            ? Math.floor(window.innerHeight / CoreMainMenuProvider.ITEM_MIN_WIDTH)
+            ? Math.floor((window.innerHeight - COLUMN_PADDING) / CoreMainMenuProvider.ITEM_MIN_WIDTH)
             : Math.min(5, Math.floor(window.innerWidth / CoreMainMenuProvider.ITEM_MIN_WIDTH));
 
         return Math.max(1, places - 1);

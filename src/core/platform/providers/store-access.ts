@@ -37,6 +37,9 @@ export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'asl
 /** Of the lock that the tab with the data holds. */
 const NAME = 'quenlark-store';
 
+/** Set in a tab that had the data as its page ended. Another page of the same tab goes on with them. */
+const LEFT_WITH_DATA = 'quenlark-left-with-data';
+
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
 const CLOSING_TIME = 3000;
 
@@ -67,6 +70,8 @@ export class CoreStoreAccess {
     private taking: Promise<void> = Promise.resolve();
 
     private hadData = false;
+    /** Whether the data went to another tab only because this one was loaded again, or came back from elsewhere. */
+    private isBack = false;
     /** The account that this tab shows. */
     private siteId?: string;
     /** Whether what this tab shows and does does not fit the data any more. */
@@ -97,14 +102,28 @@ export class CoreStoreAccess {
         this.channel = new BroadcastChannel(STORE_CHANNEL);
         this.channel.onmessage = ({ data }: MessageEvent<StoreMessage>) => this.receive(data);
         this.watchAccounts();
+        this.returnToData();
         if (letGo) {
             this.letGo = letGo;
             this.taking = this.take();
         } else {
             this.requestData();
         }
+        // Who has the data answers, and is asked for them if they were this tab's.
         this.send({ type: 'ask', build: CoreConfigConstants.compilationtime });
         setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
+    }
+
+    /** Waiting tabs get the data as soon as this page ends. If it was only loaded again, they give them back. */
+    private returnToData(): void {
+        try {
+            this.isBack = !!sessionStorage.getItem(LEFT_WITH_DATA);
+            // Only while no page is there: a copy of the tab would take it along.
+            sessionStorage.removeItem(LEFT_WITH_DATA);
+            window.addEventListener('pagehide', () => this.letGo && sessionStorage.setItem(LEFT_WITH_DATA, 'true'));
+        } catch {
+            // A page that may store nothing shares nothing either.
+        }
     }
 
     /** Asks the tab that has the data to let go of them. */
@@ -117,7 +136,7 @@ export class CoreStoreAccess {
 
     /** Whether this tab has asked for the data, and waits for them still. */
     private isTaking(): boolean {
-        return ['taking', 'asleep'].includes(this.currentState());
+        return this.isBack || ['taking', 'asleep'].includes(this.currentState());
     }
 
     private receive(message: StoreMessage): void {
@@ -134,21 +153,23 @@ export class CoreStoreAccess {
                 if (this.isTaking()) {
                     // It was still starting when it was asked.
                     this.send({ type: 'claim' });
+                } else {
+                    this.noteOtherTab();
                 }
-                this.noteOtherTab();
                 break;
             case 'claim':
                 if (this.letGo) {
                     this.send({ type: 'releasing' });
                     void this.release(this.letGo);
                 } else if (this.currentState() !== 'failed') {
+                    this.isBack = false;
                     this.currentState.set('elsewhere');
                     this.requestData();
                 }
                 break;
             case 'releasing':
                 clearTimeout(this.sleepTimer);
-                if (this.isTaking()) {
+                if (this.currentState() === 'asleep') {
                     this.currentState.set('taking');
                 }
                 break;
@@ -226,6 +247,7 @@ export class CoreStoreAccess {
         try {
             const isShared = await this.holder.take();
             this.hadData = true;
+            this.isBack = false;
             this.currentState.set('here');
             if (isShared) {
                 // For those who asked before this tab could answer.

@@ -130,6 +130,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
         await this.beginning;
         this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
         await this.load();
+        this.showToday();
     }
 
     /** Reads the month anew from the site. */
@@ -150,6 +151,14 @@ export class AddonCalendarCalendarComponent implements OnInit {
     async goToCurrentMonth(): Promise<void> {
         const today = dayjs();
         await this.move((today.year() - this.shown().year()) * 12 + today.month() - this.shown().month());
+        this.showToday();
+    }
+
+    /** In the last week of a month it may stand below the window. */
+    private showToday(): void {
+        afterNextRender(() => this.host.querySelector('.today')?.scrollIntoView({ block: 'nearest' }), {
+            injector: this.injector,
+        });
     }
 
     protected openDay(mday: number): void {

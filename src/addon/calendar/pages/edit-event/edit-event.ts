@@ -190,6 +190,9 @@ export class AddonCalendarEditEventPage implements OnInit {
         try {
             await this.loadTypes();
             await this.loadChoices();
+            if (this.form.controls.eventtype.value === 'group') {
+                await this.loadGroups();
+            }
         } catch (error) {
             this.screen.showError(error, 'core.errorloadingcontent');
         }
@@ -389,7 +392,12 @@ export class AddonCalendarEditEventPage implements OnInit {
     private async loadGroups(): Promise<void> {
         const { groupcourseid } = this.form.controls;
         const courseId = groupcourseid.value;
-        const groups = courseId ? await this.groupProvider.getUserGroupsInCourse(courseId, this.siteId) : [];
+        let groups: CoreGroup[] = [];
+        if (courseId) {
+            // Whoever has just joined a group wants to choose it.
+            await this.utils.ignoreErrors(this.groupProvider.invalidateUserGroupsInCourse(courseId, this.siteId));
+            groups = await this.groupProvider.getUserGroupsInCourse(courseId, this.siteId);
+        }
         // Another course may have been chosen meanwhile.
         if (courseId === groupcourseid.value) {
             this.groups.set(groups);

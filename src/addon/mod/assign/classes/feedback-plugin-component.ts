@@ -1,6 +1,7 @@
 import { Directive, inject, input } from '@angular/core';
 
 import { CoreModals } from '@navigation/modals';
+import { CoreAppProvider } from '@providers/app';
 
 import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../providers/records';
 import type { AddonModAssignInputData } from './submission-handler';
@@ -20,6 +21,7 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
     /** Whether it stands in the form that changes it. It stays what it was at first. */
     readonly edit = input(false);
 
+    private readonly app = inject(CoreAppProvider);
     private readonly modals = inject(CoreModals);
 
     /** Makes old what the component has read of the site. */
@@ -37,11 +39,10 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
             return undefined;
         }
 
-        return this.modals.open('AddonModAssignEditFeedbackModalPage', {
-            assign: this.assign(),
-            submission: this.submission(),
-            plugin,
-            userId: this.userId(),
-        });
+        const params = { assign: this.assign(), submission: this.submission(), plugin, userId: this.userId() };
+        // The work that it is about can still be read.
+        const beside = this.app.isWide() ? { lateral: true, cssClass: 'core-modal-beside' } : {};
+
+        return this.modals.open('AddonModAssignEditFeedbackModalPage', params, beside);
     }
 }

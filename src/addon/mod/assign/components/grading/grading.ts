@@ -64,6 +64,8 @@ export class AddonModAssignGradingComponent {
     readonly status = input.required<AddonModAssignSubmissionStatus>();
     /** The site has the grade, or it waits to be sent. Gives whether the student gets another attempt with it. */
     readonly graded = output<boolean>();
+    /** The grader has entered the grade, and wants to give it. */
+    readonly done = output<void>();
 
     private readonly studentKey = computed(() => getStudentKey(this.assign(), this.submitId()));
 

@@ -8,6 +8,7 @@ import {
     input,
     linkedSignal,
     OnInit,
+    output,
     signal,
     viewChild,
     viewChildren,
@@ -94,6 +95,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     readonly blindId = input<number>();
     /** Whether to begin with the grade. */
     readonly showGrade = input(false, { transform: booleanAttribute });
+    /** The grader is done with the grade, and wants to give it. */
+    readonly gradeDone = output<void>();
 
     /** Whether that is a blind id. Some sites do not hide who it is. */
     private readonly isBlindId = computed(() => !!this.submitId() && this.submitId() === this.blindId());

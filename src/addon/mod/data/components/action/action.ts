@@ -50,12 +50,14 @@ import { AddonModDataUserPictureComponent } from './user-picture';
             }
             @case ('approve') {
                 <button type="button" (click)="approve(true)">
-                    <core-icon name="thumbs-up-outline" [label]="'addon.mod_data.approve' | translate" />
+                    <core-icon name="checkmark-circle-outline" aria-hidden="true" />
+                    <!-- In words, so that what waits stands out in a list. -->
+                    {{ 'addon.mod_data.approve' | translate }}
                 </button>
             }
             @case ('disapprove') {
                 <button type="button" (click)="approve(false)">
-                    <core-icon name="thumbs-down-outline" [label]="'addon.mod_data.disapprove' | translate" />
+                    <core-icon name="arrow-undo-outline" [label]="'addon.mod_data.disapprove' | translate" />
                 </button>
             }
             @case ('comments') {

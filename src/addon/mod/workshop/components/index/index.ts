@@ -101,7 +101,8 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
               : undefined;
     });
 
-    private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly userId = this.sites.getCurrentSiteUserId();
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
     /** Where the workshop was when what is shown was read. */
     private stage = '';
@@ -179,7 +180,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         if (code === 'submit') {
             this.gotoSubmit();
         } else if (link) {
-            this.utils.openInBrowser(link);
+            void this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(link);
         }
     }
 

@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModWorkshopTasksComponent } from '../../components/tasks/tasks';
 import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../providers/records';
@@ -45,7 +45,7 @@ import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../provider
                         (run)="runTask($event)"
                     />
                     @if (getSwitchUrl(phase); as url) {
-                        <ion-button fill="outline" size="small" (click)="utils.openInBrowser(url)">
+                        <ion-button fill="outline" size="small" (click)="goOnOnSite(url)">
                             <core-icon slot="start" name="swap-horizontal-outline" />
                             {{ 'addon.mod_workshop.switchphase' + phase.code | translate }}
                             <core-icon slot="end" name="open-outline" />
@@ -78,14 +78,20 @@ export class AddonModWorkshopPhaseInfoPage {
     readonly courseId = input.required<number>();
 
     readonly modal = inject<CoreModalRef<boolean>>(CoreModalRef);
-    protected readonly utils = inject(CoreUtilsProvider);
+    private readonly sites = inject(CoreSitesProvider);
 
     protected runTask({ code, link }: AddonModWorkshopTask): void {
         if (code === 'submit') {
             void this.modal.dismiss(true);
         } else if (link) {
-            this.utils.openInBrowser(link);
+            this.goOnOnSite(link);
         }
+    }
+
+    /** Opens a page of the site. What stands here may be different when the user comes back from it. */
+    protected goOnOnSite(url: string): void {
+        void this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
+        void this.modal.dismiss();
     }
 
     /** Where the site brings the workshop into a phase. */
