@@ -42,10 +42,11 @@ export class AddonModAssignSubmissionRows {
     ): Promise<AddonModAssignListedSubmission[]> {
         const options = { cmId: assign.cmid, siteId };
         const readGrades = () => this.assignments.getAssignmentGrades(assign.id, options);
-        const [listed, grades] = await Promise.all([
+        const [listed, known] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
-            assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => []) : []) : readGrades(),
+            assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => undefined) : undefined) : readGrades(),
         ]);
+        const grades = known ?? [];
         const blindIds = listed.filter(hasBlindId).map(({ submitid }) => submitid!);
         if (blindIds.length) {
             await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
@@ -65,9 +66,13 @@ export class AddonModAssignSubmissionRows {
         const hasChanged = ({ gradeddate, id, userid, timemodified }: AddonModAssignListedSubmission) =>
             changed.has(id) || (gradeddate ?? gradedAt.get(userid!) ?? Infinity) < timemodified;
 
+        // A marking workflow can end without a grade. Those of others are not told with names hidden.
+        const lacksGrade = ({ gradingstatus, userid, isOfTeam }: AddonModAssignListedSubmission) =>
+            !!known && gradingstatus === GradingStatus.released && !!userid && !isOfTeam && !graded.has(userid);
+
         return all
             .filter((row) => !status || row.status === status)
-            .filter((row) => filter !== NEED_GRADING || !isGraded(row) || hasChanged(row))
+            .filter((row) => filter !== NEED_GRADING || !isGraded(row) || lacksGrade(row) || hasChanged(row))
             .map((row) => {
                 const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
                 const key = getStudentKey({ hasBlindId: hasBlindId(row) }, row.submitid!);
