@@ -39,6 +39,13 @@ export class AddonModFeedbackItemComponent {
             : '';
     });
 
+    /** Phones have keys for digits, among which iPhones have no minus sign. */
+    protected readonly isNeverNegative = computed(() => {
+        const { rangefrom = '' } = this.element();
+
+        return rangefrom !== '' && rangefrom >= 0;
+    });
+
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
