@@ -121,12 +121,18 @@ test('a file waits while its uploads break off, though the site is there, and pe
     await expect(notice).toBeEmpty();
 });
 
-test('a recording ends before it is too large for the site, and nobody loses it by one touch', async ({ app, site }) => {
+test('photos and recordings fit what the site takes, and nobody loses a recording by one touch', async ({ app, site }) => {
     site.control.limitUploads(40_000);
     await logInAs(app, site);
     await openWriting(app);
     const page = screen(app, 'examples-writing');
     const capture = screen(app, 'platform-capture-media');
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await sheet(app).getByRole('button', { name: 'Take a photo' }).click();
+    await capture.getByRole('button', { name: 'Take a photo' }).click();
+    await capture.getByRole('button', { name: 'Use it' }).click();
+    await expect(page.getByRole('button', { name: /^image_/ }).first()).toBeVisible();
+
     await page.getByRole('button', { name: 'Add file' }).click();
     await sheet(app).getByRole('button', { name: 'Record sound' }).click();
     await capture.getByRole('button', { name: 'Record sound' }).click();

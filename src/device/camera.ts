@@ -11,6 +11,8 @@ export interface DeviceCameraOptions {
     mediaType?: number;
     /** `FRONT` or `BACK`, the default. */
     cameraDirection?: number;
+    /** The largest picture, in bytes. Not every device keeps to it. */
+    maxSize?: number;
     /** Whether a picture taken sideways is turned. */
     correctOrientation?: boolean;
     /** Where a large screen shows the album. */

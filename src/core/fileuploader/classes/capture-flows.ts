@@ -24,12 +24,14 @@ export class CaptureFlows {
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFileUploaderProvider');
 
-    async getPicture(fromAlbum: boolean, mimetypes?: string[]): Promise<CapturedFile> {
+    /** @param maxSize In bytes. */
+    async getPicture(fromAlbum: boolean, maxSize: number, mimetypes?: string[]): Promise<CapturedFile> {
         const uri = await this.uploader
             .getPicture({
                 quality: 50,
                 destinationType: DeviceCamera.FILE_URI,
                 correctOrientation: true,
+                maxSize,
                 ...(fromAlbum ? this.getAlbumOptions(mimetypes) : { encodingType: this.getEncoding(mimetypes) }),
             })
             .catch((error) =>

@@ -5,6 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreLoadingHandle } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSUploadFileResult } from '@providers/ws';
@@ -23,6 +24,7 @@ export class GuardedUpload {
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
@@ -78,9 +80,14 @@ export class GuardedUpload {
     }
 
     createTooLargeError(name: string, limit: number): string {
+        const isPhoto =
+            this.app.isHandheld() && this.mimetypes.getMimeType(this.mimetypes.getFileExtension(name))?.startsWith('image/');
         const size = this.text.bytesToSize(limit, 2);
+        const camera = this.translate.instant('core.fileuploader.camera');
 
-        return this.translate.instant('core.fileuploader.maxbytesfile', { $a: { file: name, size } });
+        return this.translate.instant(`core.fileuploader.${isPhoto ? 'maxbytesphoto' : 'maxbytesfile'}`, {
+            $a: { file: name, size, camera },
+        });
     }
 
     showProgress(modal: CoreLoadingHandle, stringKey: string, { lengthComputable, loaded = 0, total = 0 }: FileProgress): void {

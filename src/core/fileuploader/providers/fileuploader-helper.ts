@@ -99,7 +99,7 @@ export class CoreFileUploaderHelperProvider {
         upload: boolean,
         mimetypes?: string[],
     ): Promise<CoreFileUploaderFlowResult> {
-        const { uri, options } = await this.captures.getPicture(fromAlbum, mimetypes);
+        const { uri, options } = await this.captures.getPicture(fromAlbum, this.getSizeLimit(maxSize), mimetypes);
 
         return upload
             ? this.uploadFile(uri, maxSize, true, options)

@@ -37,6 +37,8 @@ import type { CoreCaptureType } from '../../providers/capture-helper';
 import { SignalDrawing } from './signal-drawing';
 
 const DEFAULT_QUALITY = 0.92;
+/** Of a picture that is made smaller, in pixels. Less shows nothing. */
+const SMALLEST_SIDE = 100;
 /** How long the first picture of a camera may take, shown or recorded, in milliseconds. */
 const CAMERA_TIMEOUT = 10_000;
 
@@ -77,7 +79,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     readonly returnDataUrl = input<boolean>();
     /** The longest recording, in milliseconds. */
     readonly maxTime = input<number>();
-    /** The largest recording, in bytes. */
+    /** The largest recording or picture, in bytes. */
     readonly maxSize = input<number>();
 
     private readonly kind = computed(() => {
@@ -325,20 +327,33 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     }
 
     private async takePicture(): Promise<void> {
-        const video = this.streamVideo()!.nativeElement;
-        const canvas = document.createElement('canvas');
-        canvas.width = video.videoWidth;
-        canvas.height = video.videoHeight;
-        canvas.getContext('2d')!.drawImage(video, 0, 0);
-
+        const picture = await createImageBitmap(this.streamVideo()!.nativeElement);
         const loading = this.dom.showModalLoading();
         try {
+            this.keep((await this.drawWithin(picture, this.maxSize() ?? Infinity)) ?? undefined);
+        } finally {
+            picture.close();
+            loading.dismiss();
+        }
+    }
+
+    /** Makes the picture as large as the site takes it. */
+    private async drawWithin(picture: ImageBitmap, maxSize: number): Promise<Blob | null> {
+        const canvas = document.createElement('canvas');
+        for (let scale = 1; ;) {
+            canvas.width = Math.round(picture.width * scale);
+            canvas.height = Math.round(picture.height * scale);
+            const context = canvas.getContext('2d')!;
+            context.imageSmoothingQuality = 'high';
+            context.drawImage(picture, 0, 0, canvas.width, canvas.height);
             const blob = await new Promise<Blob | null>((resolve) =>
                 canvas.toBlob(resolve, this.mimetype(), this.quality() || DEFAULT_QUALITY),
             );
-            this.keep(blob ?? undefined);
-        } finally {
-            loading.dismiss();
+            if (!blob || blob.size <= maxSize || Math.min(canvas.width, canvas.height) < SMALLEST_SIDE) {
+                return blob;
+            }
+            // The size follows the area, nearly.
+            scale *= 0.95 * Math.sqrt(maxSize / blob.size);
         }
     }
 
