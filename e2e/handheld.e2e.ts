@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 import encodeQR from 'qr';
 
-import { dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { addSite, dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test.use({
     userAgent:
@@ -86,18 +86,40 @@ test('codes are scanned to log in, to open what they lead to, and into a text', 
     await expect(editor).toContainText('The tide comes at six.');
 });
 
+test('"next" leads to the password, and one that Safari fills in counts though it tells of only one field', async ({
+    app,
+    site,
+}) => {
+    await addSite(app, site.url);
+    const name = app.getByLabel('Username', { exact: true });
+    const password = app.getByLabel('Password', { exact: true });
+    await name.fill('student');
+    await name.press('Enter');
+    await expect(password).toBeFocused();
+    await password.evaluate((field: HTMLInputElement, saved) => void (field.value = saved), demoPassword);
+    await password.press('Enter');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
 test('pictures come from the album, and Safari says how to keep what waits', async ({ app, site }) => {
+    site.control.limitUploads(10);
     await logInAs(app, site);
     await openTab(app, 'More');
     await app.getByRole('button', { name: 'Parts of the interface' }).click();
     await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
     const page = screen(app, 'examples-writing');
     await page.getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a photo' }).click();
-    const chooser = await choosing;
-    expect(await chooser.element().getAttribute('accept')).toBe('image/*,video/*');
-    await chooser.setFiles({ name: 'beach.png', mimeType: 'image/png', buffer: Buffer.from('beach') });
+    const choose = async (content: string) => {
+        const choosing = app.waitForEvent('filechooser');
+        await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a photo' }).click();
+        const chooser = await choosing;
+        expect(await chooser.element().getAttribute('accept')).toBe('image/*,video/*');
+        await chooser.setFiles({ name: 'beach.png', mimeType: 'image/png', buffer: Buffer.from(content) });
+    };
+    await choose('a long beach');
+    await expect(dialog(app)).toContainText('“Take a photo” makes pictures that fit');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await choose('beach');
     await expect(page.getByText('beach.png')).toBeVisible();
 
     await goOffline(app);

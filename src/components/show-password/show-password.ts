@@ -62,6 +62,8 @@ export class CoreShowPasswordComponent {
             for (const [name, value] of [
                 ['autocorrect', 'off'],
                 ['autocapitalize', 'none'],
+                // Some browsers send what they check to a server.
+                ['spellcheck', 'false'],
             ]) {
                 if (this.input && !this.input.getAttribute(name)) {
                     this.input.setAttribute(name, value);

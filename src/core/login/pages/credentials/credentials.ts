@@ -17,7 +17,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { debounceTime, Subscription } from 'rxjs';
 
 import { NavController } from '@navigation/nav-controller';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
@@ -40,7 +39,6 @@ import { toLinkPage } from '../../providers/navigation';
 import { CoreLoginQR } from '../../providers/qr-login';
 
 const WARNING_TIME = 4000;
-const AUTOFILL_DELAY = 1000;
 
 /** Where the user types name and password for one site. */
 @Component({
@@ -111,14 +109,12 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private viewLeft = false;
     /** The account that this page has made. */
     private siteId?: string;
-    private valueChangeSubscription?: Subscription;
 
     ngOnInit(): void {
         this.checkedUrl.set(this.siteUrl());
         this.shownName.set(this.siteName());
         this.shownLogo.set(CoreConfigConstants.forceLoginLogo ? undefined : this.logoUrl());
         this.credForm.controls.username.setValue(this.username() ?? '');
-        this.followAutofill();
 
         this.treatSiteConfig(this.siteConfig());
         if (this.isFixedUrlSet) {
@@ -142,7 +138,6 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.valueChangeSubscription?.unsubscribe();
         this.leave();
     }
 
@@ -150,6 +145,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         event?.preventDefault();
         event?.stopPropagation();
         this.app.closeKeyboard();
+        this.readFields();
 
         if (!this.siteChecked || this.isBrowserSSO()) {
             await this.checkSite();
@@ -190,6 +186,14 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         } finally {
             void modal.dismiss();
             this.domUtils.triggerFormSubmittedEvent(form, true);
+        }
+    }
+
+    /** "Next" on an iPhone's keyboard would send the form. */
+    protected goToPassword(event: Event, password: HTMLInputElement): void {
+        if (!password.value) {
+            event.preventDefault();
+            password.focus();
         }
     }
 
@@ -301,20 +305,13 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         }
     }
 
-    /** Filling in a saved password tells only the field that has the focus on iOS. */
-    private followAutofill(): void {
-        if (!this.app.isIOS()) {
-            return;
-        }
-
-        this.valueChangeSubscription = this.credForm.valueChanges.pipe(debounceTime(AUTOFILL_DELAY)).subscribe(() => {
-            const form = this.formElement()?.nativeElement;
-            for (const name of ['username', 'password'] as const) {
-                const value = form?.querySelector<HTMLInputElement>(`input[name="${name}"]`)?.value;
-                if (value !== undefined && value !== this.credForm.controls[name].value) {
-                    this.credForm.controls[name].setValue(value);
-                }
+    /** A browser that fills in a saved password may tell only one of the fields. */
+    private readFields(): void {
+        for (const [name, control] of Object.entries(this.credForm.controls)) {
+            const field = this.formElement()?.nativeElement.querySelector<HTMLInputElement>(`input[name="${name}"]`);
+            if (field && field.value !== control.value) {
+                control.setValue(field.value);
             }
-        });
+        }
     }
 }
