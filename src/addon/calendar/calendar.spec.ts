@@ -454,6 +454,43 @@ describe('Calendar', () => {
         expect(cancel).toHaveBeenCalledOnce();
     });
 
+    it('tells of what was missed while the app was closed, and of nothing else that is past', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const late: string[] = [];
+        vi.spyOn(notifications, 'schedule').mockImplementation(async ({ title, trigger }) => {
+            late.push(...(Number(trigger!.at) <= Date.now() ? [title!] : []));
+        });
+        const isTriggered = vi.spyOn(notifications, 'isTriggered').mockResolvedValue(false);
+        const open = async () => {
+            const reminders = TestBed.runInInjectionContext(() => new AddonCalendarRemindersProvider());
+            await reminders.followAllSites();
+
+            return reminders;
+        };
+        const start = dayjs();
+        const comingIn = (minutes: number, id: number, name: string) => ({
+            ...{ id, name, eventtype: 'user', timeduration: 0 },
+            timestart: start.add(minutes, 'minute').unix(),
+        });
+        const events = [comingIn(50, 5, 'Heard of too late'), comingIn(90, 6, 'Dentist'), comingIn(110, 7, 'Trip')];
+        await (await open()).followEvents(events, siteId);
+        expect(late).toEqual([]);
+
+        vi.useFakeTimers({ toFake: ['Date'], now: start.add(40, 'minute').toDate() });
+        try {
+            await open();
+            expect(late).toEqual(['Dentist']);
+            isTriggered.mockImplementation(async ({ trigger }) => Number(trigger!.at) <= Date.now());
+            vi.setSystemTime(start.add(100, 'minute').toDate());
+            await open();
+            // By now the dentist has been.
+            expect(late).toEqual(['Dentist']);
+        } finally {
+            vi.useRealTimers();
+        }
+    });
+
     it('reminds of events as the user left them offline, and of none that was given up', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
@@ -538,7 +575,7 @@ describe('Calendar', () => {
         await vi.waitUntil(async () => (await TestBed.inject(DeviceLocalNotifications).getAllScheduled()).length);
         expect([requestPermission.mock.calls.length, element.textContent]).toEqual([
             0,
-            expect.stringContaining('once you allow notifications'),
+            expect.stringContaining('while this app is open'),
         ]);
 
         await reminders.addEventReminder(event, event.timestart - 600, siteId);

@@ -17,6 +17,8 @@ import { AddonCalendarEvent } from './records';
 
 const REMINDERS_TABLE = 'addon_calendar_reminders';
 const DEFAULT_TIME_SETTING = 'addon_calendar_default_notification_time';
+/** When the reminders of an account were last looked after, in milliseconds. What came since was missed. */
+const LAST_FOLLOWED_SETTING = 'addon_calendar_last_followed';
 const MINUTES_PER_DAY = 24 * 60;
 
 /** `time` of a reminder that follows the user's setting. */
@@ -105,8 +107,14 @@ export class AddonCalendarRemindersProvider {
     /**
      * Keeps copies of events that the site has told, reminds of those that are new, and brings the reminders of all up to date.
      * Events that are over lose theirs.
+     *
+     * @param missedSince Reminders that were due since then are shown late.
      */
-    async followEvents(events: readonly AddonCalendarEvent[], siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    async followEvents(
+        events: readonly AddonCalendarEvent[],
+        siteId = this.sites.getCurrentSiteId(),
+        missedSince = Date.now(),
+    ): Promise<void> {
         const getKey = (event: AddonCalendarEvent) => `${siteId}#${event.id}`;
         const getState = ({ name, timestart, timeduration, timemodified, normalisedeventtype }: AddonCalendarEvent) =>
             [timestart, timeduration, timemodified, normalisedeventtype, name].join();
@@ -133,7 +141,7 @@ export class AddonCalendarRemindersProvider {
                 event.normalisedeventtype ? event : { ...copies.get(event.id), ...event };
             await this.localEvents.keep(unique.map(keepDetails), db);
             await this.deleteReminders(await this.readReminders(unique.filter(isOver), db), siteId, db);
-            await this.schedule(coming, siteId, db);
+            await this.schedule(coming, siteId, db, missedSince);
             unique.forEach((event) => this.followed.set(getKey(event), getState(event)));
         });
     }
@@ -177,15 +185,17 @@ export class AddonCalendarRemindersProvider {
         }
         if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
             // A browser forgets with the page what it was asked to show, and the site lists only the coming weeks.
-            await this.turns.run(siteId, () => this.scheduleAll(siteId));
+            const missedSince = await site.getLocalSiteConfig(LAST_FOLLOWED_SETTING, Date.now());
+            await this.turns.run(siteId, () => this.scheduleAll(siteId, missedSince));
+            await site.setLocalSiteConfig(LAST_FOLLOWED_SETTING, Date.now());
             const events = await this.calendar.getEventsList(undefined, undefined, undefined, siteId);
-            await this.followEvents(events, siteId);
-            await this.followMissing(events, siteId);
+            await this.followEvents(events, siteId, missedSince);
+            await this.followMissing(events, siteId, missedSince);
         }
     }
 
     /** Asks for events of the coming weeks that are not listed any more: some were moved, and others are gone. */
-    private async followMissing(listed: readonly AddonCalendarEvent[], siteId: string): Promise<void> {
+    private async followMissing(listed: readonly AddonCalendarEvent[], siteId: string, missedSince: number): Promise<void> {
         const known = new Set(listed.map(({ id }) => id));
         const end = Date.now() + AddonCalendarProvider.DAYS_INTERVAL * MINUTES_PER_DAY * 60000;
         const missing = (await this.localEvents.getAll(siteId)).filter(
@@ -200,6 +210,7 @@ export class AddonCalendarRemindersProvider {
         await this.followEvents(
             answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : [])),
             siteId,
+            missedSince,
         );
         const isGone = (answer: PromiseSettledResult<unknown>) =>
             answer.status === 'rejected' && this.utils.isWebServiceError(answer.reason);
@@ -260,12 +271,13 @@ export class AddonCalendarRemindersProvider {
     }
 
     /** Asks for the reminders of all events that are known and not over. */
-    private async scheduleAll(siteId: string): Promise<void> {
+    private async scheduleAll(siteId: string, missedSince?: number): Promise<void> {
         const [copies, waiting] = await Promise.all([this.localEvents.getAll(siteId), this.helper.getWaiting(siteId)]);
         await this.schedule(
             [...copies, ...waiting.events].filter((event) => !isOver(event)),
             siteId,
             await this.sites.getSiteDb(siteId),
+            missedSince,
         );
     }
 
@@ -286,7 +298,12 @@ export class AddonCalendarRemindersProvider {
         reminders.forEach(({ id }) => this.ask(id, undefined, siteId));
     }
 
-    private async schedule(events: readonly AddonCalendarEvent[], siteId: string, db: SQLiteDB): Promise<void> {
+    private async schedule(
+        events: readonly AddonCalendarEvent[],
+        siteId: string,
+        db: SQLiteDB,
+        missedSince = Date.now(),
+    ): Promise<void> {
         if (!this.isAvailable() || !events.length) {
             return;
         }
@@ -304,7 +321,7 @@ export class AddonCalendarRemindersProvider {
                 // People have yet to see it: it may have been shown just now, because the app was closed when it was due.
                 continue;
             }
-            this.ask(reminder.id, time && time > Date.now() ? { event, time } : undefined, siteId);
+            this.ask(reminder.id, time && time > missedSince ? { event, time } : undefined, siteId);
         }
     }
 

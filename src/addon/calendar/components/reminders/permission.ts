@@ -4,16 +4,17 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 
-/** Says that this device shows no reminders, as long as the user does not let it. */
+/** Says when this device shows reminders, and that it does not as long as the user does not let it. */
 @Component({
     selector: 'addon-calendar-reminders-permission',
     template: `
-        @switch (notifications.isAvailable() && notifications.permission()) {
-            @case ('denied') {
+        @if (notifications.isAvailable()) {
+            @if (notifications.permission() === 'denied') {
                 <p class="core-quiet">{{ 'addon.calendar.remindersblocked' | translate }}</p>
+            } @else {
+                <p class="core-quiet">{{ 'addon.calendar.reminderswhileopen' | translate }}</p>
             }
-            @case ('default') {
-                <p class="core-quiet">{{ 'addon.calendar.remindersnotallowed' | translate }}</p>
+            @if (notifications.permission() === 'default') {
                 <ion-button fill="outline" (click)="notifications.requestPermission()">{{
                     'addon.calendar.allownotifications' | translate
                 }}</ion-button>
