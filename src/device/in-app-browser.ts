@@ -23,6 +23,9 @@ export interface FormField {
     value: string;
 }
 
+/** Whether it is another program that opens an address, and neither the app nor a page of the web. */
+export const isForPrograms = (url: string): boolean => /^\s*(?:mailto|tel|sms|callto|geo|xmpp):/i.test(url);
+
 /** Web pages outside the app's own page: in a browser over the app, or in the system's browser. */
 export abstract class DeviceInAppBrowser {
     /**

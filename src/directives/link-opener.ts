@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { DeviceInAppBrowser, isForPrograms } from '@device/in-app-browser';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreCustomURLs, CoreLinks } from '@providers/links';
@@ -97,7 +97,7 @@ export class CoreLinkOpener {
 
         // What was put in its place may hold a key of the account.
         const original = link.getAttribute('data-original-href') ?? href;
-        if (options.capture && !this.urls.isLocalFileUrl(href)) {
+        if (options.capture && !this.urls.isLocalFileUrl(href) && !isForPrograms(href)) {
             const address = this.textUtils.decodeURI(original);
             const handled = await this.utils.ignoreErrors(
                 Promise.resolve().then(() => this.contentLinks.handleLink(address, undefined, options.navCtrl, true, true)),

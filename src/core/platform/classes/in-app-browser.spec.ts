@@ -18,14 +18,18 @@ describe('the browser of the system', () => {
         expect(page).toMatchObject({ opener: null, location: { href: 'https://a.example/' } });
     });
 
-    it('opens no window for what a mail program opens, and lets the app stay', () => {
+    it('leaves it to the browser whether a program or a page reads mail, and lets the app stay', () => {
         TestBed.configureTestingModule({ providers: provideTesting() });
         const open = vi.spyOn(window, 'open').mockReturnValue(null);
         const browser = TestBed.inject(DeviceInAppBrowser);
+        const followed: string[] = [];
+        vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+            followed.push(`${this.href} ${this.target} ${this.rel}`);
+        });
 
         for (const url of ['mailto:ann@a.example', 'tel:+4912345']) {
             expect(browser.openInSystem(url)).toBe(true);
-            expect([...document.querySelectorAll<HTMLIFrameElement>('iframe[hidden]')].map(({ src }) => src)).toEqual([url]);
+            expect(followed.pop()).toBe(`${url} _blank noopener`);
         }
         expect(open).not.toHaveBeenCalled();
     });

@@ -8,6 +8,7 @@ import {
     InAppBrowserEvent,
     InAppBrowserEventType,
     InAppBrowserWindow,
+    isForPrograms,
 } from '@device/in-app-browser';
 
 import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
@@ -29,18 +30,12 @@ function openDetached(url: string, load: (page: Window) => void = ({ location })
     return page;
 }
 
-/** What another program opens. A window for it would stay empty. */
-const FOR_PROGRAMS = /^(?:mailto|tel|sms|callto|geo|xmpp):/i;
-
-let programFrame: HTMLIFrameElement | undefined;
-
-/** From a frame, since browsers would ask whoever is writing whether the app may go, although it stays. */
+/**
+ * By a link that asks for another page: browsers make one only where people read their mail in the browser. Without that wish they would
+ * ask whoever is writing whether the app may go, although it stays.
+ */
 function openProgram(url: string): void {
-    programFrame?.remove();
-    programFrame = document.createElement('iframe');
-    programFrame.hidden = true;
-    programFrame.src = url;
-    document.body.append(programFrame);
+    Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' }).click();
 }
 
 /** Takes the page to where a form leads. */
@@ -144,7 +139,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
     }
 
     openInSystem(url: string): boolean {
-        if (FOR_PROGRAMS.test(url)) {
+        if (isForPrograms(url)) {
             openProgram(url);
 
             return true;
