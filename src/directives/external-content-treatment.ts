@@ -264,13 +264,14 @@ export class CoreExternalContentTreatment {
     private addSource(element: HTMLSourceElement, url: string): void {
         const source = element.ownerDocument.createElement('source');
         const type = element.getAttribute('type');
+        const player = element.closest<HTMLMediaElement>('video, audio');
         source.setAttribute('src', url);
-        if (type) {
-            source.setAttribute('type', this.app.isAndroid() && type === 'video/quicktime' ? 'video/mp4' : type);
+        // Browsers pass over a type that they do not know. Without one they try, and play most films of iPhones.
+        if (type && (!player || player.canPlayType(type))) {
+            source.setAttribute('type', type);
         }
         element.before(source);
 
-        const player = element.closest<HTMLMediaElement>('video, audio');
         if (player?.isConnected && player.readyState === 0) {
             // It may have given up already.
             player.load();

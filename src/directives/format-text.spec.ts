@@ -283,11 +283,16 @@ describe('CoreFormatTextDirective', () => {
 
     it('gives players new sources, and downloads what is played', async () => {
         vi.spyOn(HTMLMediaElement.prototype, 'load').mockReturnValue();
-        await render(`<video><source src="${FILE}.mov" type="video/quicktime"></video>`);
-        const [source] = element.querySelectorAll('source');
+        vi.spyOn(HTMLMediaElement.prototype, 'canPlayType').mockImplementation((type) => (type === 'video/mp4' ? 'maybe' : ''));
+        const film = `<source src="${FILE}.mov" type="video/quicktime"><source src="${FILE}.mp4" type="video/mp4">`;
+        await render(`<video>${film}</video>`);
+        const sources = [...element.querySelectorAll('source')].filter((source) => source.hasAttribute('src'));
 
-        expect(source.getAttribute('src')).toBe(`${FILE}.mov?token=thetoken#brelvomobile-embedded`);
-        expect(source.type).toBe('video/quicktime');
+        // Browsers play most films of iPhones, but only if they are not told of what type these are.
+        expect(sources.map((source) => [source.getAttribute('src'), source.getAttribute('type')])).toEqual([
+            [`${FILE}.mov?token=thetoken#brelvomobile-embedded`, null],
+            [`${FILE}.mp4?token=thetoken#brelvomobile-embedded`, 'video/mp4'],
+        ]);
     });
 
     it.each([

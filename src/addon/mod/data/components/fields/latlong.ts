@@ -7,6 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
 import { CoreLinkDirective } from '@directives/link';
+import { DeviceInformation } from '@device/information';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreGeolocationError, CoreGeolocationErrorReason, CoreGeolocationProvider } from '@providers/geolocation';
@@ -83,6 +84,7 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
 })
 export class AddonModDataFieldLatlongComponent extends AddonModDataFieldPluginComponent {
     private readonly app = inject(CoreAppProvider);
+    private readonly device = inject(DeviceInformation);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly geolocation = inject(CoreGeolocationProvider);
     private readonly handler = inject(AddonModDataFieldLatlongHandler);
@@ -91,12 +93,19 @@ export class AddonModDataFieldLatlongComponent extends AddonModDataFieldPluginCo
     protected readonly drafts = computed(() => ['0', '1'].map((part) => this.createDraft(part)));
     protected readonly showGeolocation = !this.app.isDesktop();
     protected readonly text = computed(() => this.handler.getText(this.field(), this.value()));
-    /** Opens the device's map. */
+    /** Opens the device's map, or one on the web: computers and iPhones know no addresses of places. */
     protected readonly link = computed(() => {
         const { north, east } = readPlace(this.value())!;
         const place = `${north.toFixed(4)},${east.toFixed(4)}`;
 
-        return this.app.isIOS() ? `https://maps.apple.com/?ll=${place}&near=${place}` : `geo:${place}`;
+        switch (this.device.system) {
+            case 'android':
+                return `geo:${place}`;
+            case 'ios':
+                return `https://maps.apple.com/?ll=${place}&near=${place}`;
+            default:
+                return `https://www.openstreetmap.org/?mlat=${north.toFixed(4)}&mlon=${east.toFixed(4)}&zoom=15`;
+        }
     });
 
     protected async getLocation(event: Event): Promise<void> {
