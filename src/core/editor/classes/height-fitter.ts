@@ -1,7 +1,5 @@
-import { inject, Injectable, OnDestroy } from '@angular/core';
+import { Injectable, OnDestroy } from '@angular/core';
 
-import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
 import { getScrollElement } from '@providers/utils/dom-scroll';
 
 /** Lower than this an editor takes the height of its text, and the page around it scrolls. In pixels. */
@@ -13,12 +11,6 @@ const MARGIN = 8;
 /** Keeps an editor as high as the free space of its page, and the line that is being written in sight. */
 @Injectable()
 export class CoreEditorHeightFitter implements OnDestroy {
-    private readonly app = inject(CoreAppProvider);
-    private readonly keyboardObserver = inject(CoreEventsProvider).on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
-        this.keyboardHeight = height;
-        this.maximizeEditorSize();
-    });
-    private keyboardHeight = 0;
     private resizes?: ResizeObserver;
     private element?: HTMLElement;
     private area?: HTMLElement;
@@ -28,6 +20,7 @@ export class CoreEditorHeightFitter implements OnDestroy {
         this.element = element;
         this.area = area;
         this.content = element.closest('ion-content');
+        window.visualViewport?.addEventListener('resize', this.maximizeEditorSize);
         this.maximizeEditorSize();
         if (this.content) {
             // Fields above and below come and go as well. What is resized while sizes are being told counts as an endless loop.
@@ -39,7 +32,7 @@ export class CoreEditorHeightFitter implements OnDestroy {
     ngOnDestroy(): void {
         this.resizes?.disconnect();
         this.element = undefined;
-        this.keyboardObserver.off();
+        window.visualViewport?.removeEventListener('resize', this.maximizeEditorSize);
     }
 
     private readonly maximizeEditorSize = (): void => {
@@ -47,16 +40,26 @@ export class CoreEditorHeightFitter implements OnDestroy {
             return;
         }
 
-        // Elsewhere than on Android the keyboard lies above the page.
-        const covered = this.app.isAndroid() ? 0 : this.keyboardHeight;
         const scroller = getScrollElement(this.content);
+        const covered = getCoveredHeight(scroller);
         const height = Math.floor(scroller.clientHeight - covered - getSurroundingHeight(this.element, this.content, scroller));
         const style = height > MIN_HEIGHT ? `${height}px` : '';
         if (this.element.style.height !== style) {
             this.element.style.height = style;
+            if (covered && style) {
+                // There, the browser has moved the page up to show the field. Now all of it fits.
+                window.scrollTo(0, 0);
+            }
             revealCaret(this.area!, scroller, covered);
         }
     };
+}
+
+/** How much of a page lies under the keyboard of an iPhone. Elsewhere the keyboard makes room, and a page that is enlarged hides more. */
+function getCoveredHeight(scroller: HTMLElement): number {
+    const { height = Infinity, scale = 1 } = window.visualViewport ?? {};
+
+    return scale > 1 ? 0 : Math.max(0, scroller.getBoundingClientRect().bottom + window.scrollY - height);
 }
 
 /** The height of all that a page shows besides an element. */

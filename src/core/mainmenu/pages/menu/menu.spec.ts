@@ -191,6 +191,25 @@ describe('CoreMainMenuPage', () => {
         expect(names()).toHaveLength(3);
     });
 
+    it('leaves the tabs where they are while the keyboard of a tablet makes the window lower', async () => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isHandheld').mockReturnValue(true);
+        resize(1280, 700);
+        publish();
+        await open();
+        const before = names();
+        const placement = () => host.querySelector('core-ion-tabs')!.getAttribute('tabsPlacement');
+        const field = document.body.appendChild(document.createElement('input'));
+        field.focus();
+        resize(1280, 330);
+        await settle();
+        expect([placement(), names()]).toEqual(['side', before]);
+
+        field.remove();
+        resize(1280, 330);
+        await settle();
+        expect(placement()).toBe('bottom');
+    });
+
     it('leads to the login when nobody is logged in', async () => {
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'isLoggedIn').mockReturnValue(false);
         await open();

@@ -29,6 +29,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { supportsInputKeyboard } from '@providers/utils/dom-elements';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
@@ -164,6 +165,10 @@ export class CoreMainMenuPage implements OnInit {
     }
 
     protected resized(): void {
+        if (this.appProvider.isHandheld() && supportsInputKeyboard(document.activeElement as HTMLElement)) {
+            // It is the keyboard that makes the window lower. The tabs stay where they are until it is gone.
+            return;
+        }
         this.windowSize.update((count) => count + 1);
     }
 
