@@ -235,10 +235,9 @@ export class CoreQuestionHelperProvider {
 
     /** Lets the feedback behind the icons of a question on screen be read. */
     treatCorrectnessIconsClicks(element: HTMLElement, context: CoreQuestionContext): void {
-        for (const icon of element.querySelectorAll<HTMLElement>(
-            `i.icon.questioncorrectnessicon:not([tappable]):has(+ .feedbackspan${correctness.UNSEEN})`,
-        )) {
-            const feedback = icon.nextElementSibling!.innerHTML;
+        for (const icon of element.querySelectorAll<HTMLElement>('i.icon.questioncorrectnessicon:not([tappable])')) {
+            const behind = icon.nextElementSibling;
+            const feedback = behind?.matches(`.feedbackspan${correctness.UNSEEN}`) && behind.innerHTML;
             if (!feedback) {
                 continue;
             }

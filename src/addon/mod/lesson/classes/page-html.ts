@@ -58,7 +58,8 @@ export function readContents({ page, pagecontent = '' }: AddonModLessonPageDataR
 /** The fields of a question, out of the page as the site draws it. They keep their names: by these the answer is judged. */
 export function readQuestion({ page, pagecontent = '' }: AddonModLessonPageDataResult): AddonModLessonQuestion {
     const drawn = CoreTextUtils.instance.convertToElement(pagecontent);
-    const form = drawn.querySelector('form:has(input:not([type=hidden], [type=submit]), select, textarea)') ?? drawn;
+    const isFilledIn = (form: Element) => form.querySelector('input:not([type=hidden], [type=submit]), select, textarea');
+    const form = [...drawn.querySelectorAll('form')].find(isFilledIn) ?? drawn;
     const controls = [...form.querySelectorAll<HTMLInputElement>('input, select, textarea')].filter(
         ({ name, type }) => name && !['submit', 'button', 'image', 'reset'].includes(type),
     );

@@ -2,10 +2,25 @@ import { TestBed } from '@angular/core/testing';
 
 import { provideTesting } from '@testing/providers';
 
-import { CoreSearchHistoryProvider } from '../../providers/search-history';
+import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
 import { CoreSearchBoxComponent } from './search-box';
 
 describe('A search', () => {
+    it('leaves the focus in the field while an earlier one is clicked, or Safari would close the list before', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const earlier = { searchedtext: 'crabs' } as CoreSearchHistoryItem;
+        vi.spyOn(TestBed.inject(CoreSearchHistoryProvider), 'getSearchHistory').mockResolvedValue([earlier]);
+        const fixture = TestBed.createComponent(CoreSearchBoxComponent);
+        fixture.componentRef.setInput('searchArea', 'area');
+        fixture.autoDetectChanges();
+        const root: HTMLElement = fixture.nativeElement;
+        root.dispatchEvent(new Event('focusin'));
+        await vi.waitUntil(() => root.querySelector('ion-item'));
+        const press = new Event('mousedown', { bubbles: true, cancelable: true });
+        root.querySelector('ion-item')!.dispatchEvent(press);
+        expect(press.defaultPrevented).toBe(true);
+    });
+
     it.each([
         ['数学', true],
         ['か', true],
