@@ -8,6 +8,8 @@ export abstract class DeviceAppWindow {
     abstract readonly focused: Observable<unknown>;
     /** The user went to something else. */
     abstract readonly left: Observable<unknown>;
+    /** Whether the user has just had the app started afresh, to see what is new. */
+    abstract readonly wasReloaded: boolean;
     /** Starts the app afresh. */
     abstract reload(): void;
     /** Starts the newest edition of the app that there is. Fails when it cannot be had now. */

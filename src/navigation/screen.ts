@@ -11,6 +11,8 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreReturns, type CoreReturnScreen } from './returns';
+
 /** How long people can read how old something is, in milliseconds. */
 const AGE_TIME = 8000;
 
@@ -154,7 +156,7 @@ export function CoreReads(): MethodDecorator {
  * The life of a page or component that shows what a site tells. Where a slow site lets it show what was stored, it reads that again when
  * the site has told something new after all. It learns from `@CoreReads()` what it has asked.
  */
-export class CoreContentScreen extends CoreScreen {
+export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
     /** Why the screen has nothing to show, for `<core-load-error>`; empty once there is something. */
     readonly loadError = signal('');
     readonly reader = new CoreSiteReader();
@@ -164,22 +166,27 @@ export class CoreContentScreen extends CoreScreen {
     private readonly translate = inject(TranslateService);
     private readonly time = inject(CoreTimeUtilsProvider);
     /** What came last, if it was not read yet. */
-    private due?: CoreEventLateAnswerData;
+    private due?: Pick<CoreEventLateAnswerData, 'storedAt'> & { isReturn?: boolean };
     private isBusy = false;
     private hasToldAge = false;
 
     /**
      * @param read Reads what is stored, and shows it without a sign that it does: somebody may be reading. It makes nothing old before,
      * or the site would be asked anew. Where people write or play in what is shown, it stays as it is, and `tellAge` tells them.
+     * `isReturn` says that they were away for a while, so that what was new then need not be marked any more.
      * @param isMeant Whether an answer, of those that it has asked for, is one that changes what it shows. It is also asked of stored
      * copies that the site has changed, which nobody else hears of.
      */
     constructor(
-        private readonly read: (tellAge: () => void) => unknown,
+        private readonly read: (tellAge: () => void, isReturn: boolean) => unknown,
         isMeant?: (data: CoreEventLateAnswerData) => boolean,
     ) {
         super();
-        inject(DestroyRef).onDestroy(() => this.reader.end());
+        const stopReturns = inject(CoreReturns).add(this);
+        inject(DestroyRef).onDestroy(() => {
+            stopReturns();
+            this.reader.end();
+        });
         const siteId = inject(CoreSitesProvider).getCurrentSiteId();
         const take = (data: CoreEventLateAnswerData): void => {
             if (isMeant?.(data) ?? true) {
@@ -242,16 +249,22 @@ export class CoreContentScreen extends CoreScreen {
         }
     }
 
+    /** What was made old is asked for anew. Forms and attempts stay as they are, and have nothing to tell. */
+    renew(): void {
+        this.due = { ...this.due, isReturn: true };
+        void this.takeOver();
+    }
+
     private async takeOver(): Promise<void> {
         if (this.isBusy) {
             return;
         }
         this.isBusy = true;
         while (this.due && !this.isGone) {
-            const { storedAt } = this.due;
+            const { storedAt, isReturn = false } = this.due;
             this.due = undefined;
             try {
-                await this.reader.takeOver(() => this.read(() => this.tellAge(storedAt)));
+                await this.reader.takeOver(() => this.read(() => this.tellAge(storedAt), isReturn));
             } catch {
                 // What is there stays.
             }

@@ -466,6 +466,16 @@ export class CoreSite {
     }
 
     /**
+     * Makes answers old that were stored longer ago than this.
+     *
+     * @param age In milliseconds.
+     */
+    async invalidateOlder(cacheIds: readonly string[], age: number): Promise<void> {
+        const ids = cacheIds.map(() => '?').join();
+        await this.getCache().invalidate(`id IN (${ids}) AND expirationTime < ?`, [...cacheIds, Date.now() - age]);
+    }
+
+    /**
      * Enters what the site has just taken into the stored answers of a key, so that they tell it without a connection too. They are
      * old from then on. Work that passed an outbox does this by itself: see `updateStored` there.
      */

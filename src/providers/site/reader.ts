@@ -62,6 +62,13 @@ export class CoreSiteReader {
         return this.answers.get(cacheId);
     }
 
+    /** Has answers that are stored nowhere asked for anew when they are wanted again. Gives what all its calls are stored under. */
+    forgetAnswers(): string[] {
+        this.answers.clear();
+
+        return [...this.asked.keys()];
+    }
+
     /** @param unstored The answer, if it will be stored nowhere. */
     note(cacheId: string, asked: CoreSiteAskedAnswer = {}, unstored?: Promise<CoreSiteAnswer>): void {
         if (this.isGone) {

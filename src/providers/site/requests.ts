@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { DeviceAppWindow } from '@device/app-window';
 import { CoreSiteClock } from '@providers/site-clock';
 
 import type { CoreSite } from '../site';
@@ -84,6 +85,7 @@ export class CoreSiteRequests {
 
     private readonly app = inject(CoreAppProvider);
     private readonly ws = inject(CoreWSProvider);
+    private readonly wasReloaded = inject(DeviceAppWindow).wasReloaded;
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
     private readonly silence = inject(CoreSiteSilence);
     private readonly translate = inject(TranslateService);
@@ -335,7 +337,10 @@ export class CoreSiteRequests {
         }
         const anyAge = omitExpires || forceOffline || !this.app.isOnline();
         const isStored = request.isRepeated && !forceOffline && this.app.isOnline();
-        const lifetime = isStored ? Infinity : anyAge ? undefined : this.site.getExpirationDelay(updateFrequency);
+        const delay = this.site.getExpirationDelay(updateFrequency);
+        // Who loads the app again wants to see what is new.
+        const usualLifetime = this.wasReloaded ? Math.min(delay, performance.now()) : delay;
+        const lifetime = isStored ? Infinity : anyAge ? undefined : usualLifetime;
 
         return this.site.responseCache?.get(request, { byKey: getCacheUsingCacheKey, lifetime }).catch((error) => {
             this.logger.error('Cannot read the stored answers', error);

@@ -50,6 +50,9 @@ export class BrowserBackButton extends DeviceBackButton {
     }
 }
 
+/** Marks a reload that nobody has asked for. */
+const OWN_RELOAD = 'CoreReloadsItself';
+
 /** How close together the signs of one return are, in milliseconds. */
 const RETURN_TIME = 500;
 
@@ -62,8 +65,10 @@ export class BrowserAppWindow extends DeviceAppWindow {
         throttleTime(RETURN_TIME),
     );
     readonly left = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
+    readonly wasReloaded = this.findReload();
 
     reload(): void {
+        sessionStorage.setItem(OWN_RELOAD, 'true');
         location.reload();
     }
 
@@ -86,6 +91,16 @@ export class BrowserAppWindow extends DeviceAppWindow {
         this.reload();
 
         return true;
+    }
+
+    private findReload(): boolean {
+        const isOwn = !!sessionStorage.getItem(OWN_RELOAD);
+        sessionStorage.removeItem(OWN_RELOAD);
+        const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+        // A browser that was short of memory loads the page again too.
+        const { wasDiscarded } = document as { wasDiscarded?: boolean };
+
+        return start?.type === 'reload' && !isOwn && !wasDiscarded;
     }
 }
 

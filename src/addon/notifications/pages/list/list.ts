@@ -16,6 +16,7 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -57,6 +58,7 @@ interface ShownNotification extends AddonNotificationsRecord {
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreNoticesPermissionComponent,
         CoreRefresherComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
@@ -82,7 +84,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonNotificationsHelperProvider);
     private readonly notificationsProvider = inject(AddonNotificationsProvider);
-    protected readonly screen = new CoreContentScreen(() => this.addNews());
+    protected readonly screen = new CoreContentScreen((_tellAge, isReturn) => this.addNews(isReturn));
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -237,13 +239,20 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         }
     }
 
-    /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
+    /**
+     * Puts what came since above what is shown. Somebody may be reading, so nothing else changes.
+     *
+     * @param isReturn Whether people were away for a while: what they read before is new no more.
+     */
     @CoreReads()
-    private async addNews(): Promise<void> {
+    private async addNews(isReturn = false): Promise<void> {
         const { listNumber } = this;
         const { notifications, canLoadMore } = await this.helper.getNotifications([], undefined, true, false, false, this.siteId);
         if (listNumber !== this.listNumber) {
             return;
+        }
+        if (isReturn) {
+            this.notifications().forEach((known) => (known.read ||= known.isMarkedRead));
         }
         const news = this.findNew(notifications, this.notifications());
         const shown = this.notifications().map((known) => this.withNewText(known, notifications));

@@ -1,0 +1,77 @@
+import { inject, Service } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
+import { merge } from 'rxjs';
+
+import { DeviceNetwork } from '@device/network';
+import { CoreAppProvider } from '@providers/app';
+import type { CoreSiteReader } from '@providers/site/reader';
+import { CoreSitesProvider } from '@providers/sites';
+
+/** A screen that shows what a site has told. */
+export interface CoreReturnScreen {
+    readonly reader: CoreSiteReader;
+    isOnScreen(): boolean;
+    /** Reads anew what it shows, below the eyes of whoever reads. */
+    renew(): void;
+}
+
+/** What people do once they are back at a screen that was in sight all the time. */
+const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
+
+/**
+ * Has the screens that people come back to read anew what has grown old: after a pause, in another tab of the app, or once there is a
+ * connection again. The screens show what they have meanwhile. No screen does so more often than the shortest-lived answers of the site
+ * are asked for anyway, and none that nobody looks at.
+ */
+@Service()
+export class CoreReturns {
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    /** When each was made, or read anew last, in milliseconds. */
+    private readonly screens = new Map<CoreReturnScreen, number>();
+    private lastSign = Date.now();
+
+    constructor() {
+        merge(inject(Platform).resume, inject(DeviceNetwork).onConnect()).subscribe(() => void this.look());
+        document.addEventListener('ionViewDidEnter', () => void this.look(), true);
+        for (const name of SIGNS_OF_LIFE) {
+            document.addEventListener(name, () => this.noteSign(), { capture: true, passive: true });
+        }
+    }
+
+    /** Gives the operation that ends it. */
+    add(screen: CoreReturnScreen): () => void {
+        this.screens.set(screen, Date.now());
+
+        return () => this.screens.delete(screen);
+    }
+
+    private noteSign(): void {
+        const now = Date.now();
+        if (now - this.lastSign > this.getLifetime()) {
+            void this.look();
+        }
+        this.lastSign = now;
+    }
+
+    private async look(): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        if (!site || document.hidden || !this.app.isOnline()) {
+            return;
+        }
+        const now = Date.now();
+        const lifetime = this.getLifetime();
+        const old = [...this.screens].filter(([screen, time]) => Math.abs(now - time) > lifetime && screen.isOnScreen());
+        if (!old.length) {
+            return;
+        }
+        old.forEach(([screen]) => this.screens.set(screen, now));
+        const cacheIds = new Set(old.flatMap(([{ reader }]) => reader.forgetAnswers()));
+        await site.invalidateOlder([...cacheIds], lifetime).catch(() => undefined);
+        old.forEach(([screen]) => this.screens.has(screen) && screen.renew());
+    }
+
+    private getLifetime(): number {
+        return this.sites.getCurrentSite()?.getExpirationDelay() ?? Infinity;
+    }
+}
