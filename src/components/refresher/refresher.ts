@@ -8,6 +8,7 @@ import {
     inject,
     input,
     output,
+    signal,
     viewChild,
 } from '@angular/core';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -18,7 +19,13 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentTreatment } from '@directives/external-content-treatment';
 import { announce } from '@singletons/announce';
 
-/** Loads a page anew when it is pulled down, or by a button that only keyboards and screen readers come to. */
+/** Devices with a mouse, where nothing can be pulled. */
+const WITH_MOUSE = '(any-pointer: fine)';
+
+/**
+ * Loads a page anew when it is pulled down, or by a button: in the header where there is a mouse, and else for keyboards and screen
+ * readers alone.
+ */
 @Component({
     selector: 'core-refresher',
     template: `
@@ -29,6 +36,7 @@ import { announce } from '@singletons/announce';
             #button
             type="button"
             class="core-refresh"
+            [class.core-refresh-busy]="isBusy()"
             [disabled]="disabled()"
             [attr.aria-label]="'core.refresh' | translate"
             (click)="press()"
@@ -47,25 +55,51 @@ import { announce } from '@singletons/announce';
         }
 
         .core-refresh {
+            display: flex;
+            align-items: center;
+            justify-content: center;
+            width: var(--core-target);
+            height: var(--core-target);
+            border: 0;
+            border-radius: 22px;
+            background: none;
+            color: inherit;
+            font-size: 22px;
+            cursor: pointer;
+        }
+
+        .core-refresh[hidden] {
+            display: none;
+        }
+
+        .core-refresh:disabled {
+            opacity: 0.4;
+            cursor: default;
+        }
+
+        .core-refresh:not([slot]) {
             position: absolute;
             inset-block-start: var(--core-space-2);
             inset-inline-end: var(--core-space-2);
             z-index: 2;
-            display: flex;
-            align-items: center;
-            justify-content: center;
-            width: 44px;
-            height: 44px;
             border: 1px solid var(--core-line);
-            border-radius: 22px;
             background: var(--core-surface);
             color: var(--ion-text-color);
-            font-size: 22px;
         }
 
-        .core-refresh:not(:focus-visible) {
+        .core-refresh:not([slot], :focus-visible) {
             opacity: 0;
             pointer-events: none;
+        }
+
+        .core-refresh-busy core-icon {
+            animation: core-refresh-turn 1s linear infinite;
+        }
+
+        @keyframes core-refresh-turn {
+            to {
+                rotate: 360deg;
+            }
         }
     `,
     host: { slot: 'fixed' },
@@ -81,23 +115,33 @@ export class CoreRefresherComponent {
     private readonly externalContent = inject(CoreExternalContentTreatment);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly button = viewChild.required<ElementRef<HTMLElement>>('button');
-    private isBusy = false;
+    protected readonly isBusy = signal(false);
 
     constructor() {
         const destroyRef = inject(DestroyRef);
         afterNextRender(() => {
-            // What is fixed comes after all that the page holds.
             const button = this.button().nativeElement;
-            this.host.after(button);
+            const header = this.host.closest('.ion-page')?.querySelector('ion-header ion-toolbar');
+            if (header && window.matchMedia(WITH_MOUSE).matches) {
+                button.slot = 'end';
+                header.prepend(button);
+                // The panes of a page share its header.
+                const observer = new IntersectionObserver((changes) => (button.hidden = !changes.at(-1)!.isIntersecting));
+                observer.observe(this.host.parentElement!);
+                destroyRef.onDestroy(() => observer.disconnect());
+            } else {
+                // What is fixed comes after all that the page holds.
+                this.host.after(button);
+            }
             destroyRef.onDestroy(() => button.remove());
         });
     }
 
     protected press(): void {
-        if (!this.isBusy) {
-            this.isBusy = true;
+        if (!this.isBusy()) {
+            this.isBusy.set(true);
             announce(this.translate.instant('core.loading'));
-            this.begin({ complete: () => (this.isBusy = false) });
+            this.begin({ complete: () => this.isBusy.set(false) });
         }
     }
 
