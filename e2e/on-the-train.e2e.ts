@@ -32,7 +32,7 @@ test('a large course that was never opened is downloaded from the list, opens wh
     await expect(question).toContainText('You are about to download');
     await question.getByRole('button', { name: 'OK' }).click();
     await expect(app.locator('ion-toast').filter({ hasText: LOCKED })).toBeVisible({ timeout: 600_000 });
-    await expect(card.getByLabel('Downloaded', { exact: true })).toBeHidden();
+    await expect(card.getByRole('button', { name: 'Download the course again' })).toBeHidden();
 
     await goOffline(app);
     const course = screen(app, 'course-section');

@@ -162,6 +162,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             return result;
         }
 
+        let isCopyOld = false;
         for (const row of await getDue()) {
             try {
                 const wasSent = await this.send(scormId, row.attempt, siteId);
@@ -173,6 +174,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 }
                 await this.held.release(placeOf(row), siteId);
                 result.updated ||= wasSent;
+                // The site may have got all of it while it was played.
+                isCopyOld = true;
             } catch (error) {
                 await noteRefusal(error, [row]);
             }
@@ -180,6 +183,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (result.updated) {
             const change = await this.findChange(scormId, listed[0].courseid, siteId);
             await this.utils.ignoreErrors(this.concerned.makeOld(change, siteId));
+        }
+        if (isCopyOld || result.updated) {
             this.refreshDownload(scormId, siteId);
         }
 

@@ -75,8 +75,13 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     // The record itself is changed in place, which reaches no screen.
     protected readonly isFavourite = linkedSignal(() => !!this.course().isfavourite);
     protected readonly isHidden = linkedSignal(() => !!this.course().hidden);
-    protected readonly isDownloaded = computed(() => this.courseStatus() === CoreConstants.DOWNLOADED);
     protected readonly isDownloading = computed(() => this.courseStatus() === CoreConstants.DOWNLOADING);
+    /** A downloaded course can always be brought up to date: nobody knows here what has come to it since. */
+    protected readonly canDownload = computed(() => {
+        const isOffered = this.courseOptionMenuEnabled() ? this.courseStatus() === CoreConstants.DOWNLOADED : this.showDownload();
+
+        return this.downloadCourseEnabled() && !this.isDownloading() && isOffered;
+    });
     protected readonly name = computed(() => this.textUtils.readName(this.course().displayname || this.course().fullname));
     protected readonly category = computed(() => this.textUtils.readName(this.course().categoryname));
     protected readonly progress = computed(() => {
