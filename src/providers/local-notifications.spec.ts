@@ -92,11 +92,12 @@ describe('CoreLocalNotificationsProvider', () => {
         expect(shown).toEqual(['a1', 'a1']);
     });
 
-    it('shows what came due while the device slept as soon as it is awake, or people look at the page', async () => {
+    it('shows what came due a moment ago when the device wakes up, or people look at the page, but not what is over', async () => {
         const scheduled = vi.fn();
         device.on('schedule').subscribe(scheduled);
         await remind(1, Date.now() + 20 * DAY);
         await remind(2, Date.now() + 21 * DAY);
+        await remind(3, Date.now() + 18 * DAY);
         await pass(0);
         vi.setSystemTime(Date.now() + 20 * DAY);
         await pass(60000);
@@ -105,7 +106,7 @@ describe('CoreLocalNotificationsProvider', () => {
         vi.setSystemTime(Date.now() + DAY);
         document.dispatchEvent(new Event('visibilitychange'));
         await pass(0);
-        expect([shown, scheduled.mock.calls.length]).toEqual([['a1', 'a2'], 2]);
+        expect([shown, scheduled.mock.calls.length]).toEqual([['a1', 'a2'], 3]);
     });
 
     it('shows after a restart of the desktop app what came due a moment ago, and nothing twice', async () => {

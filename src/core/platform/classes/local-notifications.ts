@@ -182,19 +182,24 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
     }
 
     private showDue(): void {
+        const now = Date.now();
         for (const entry of this.scheduled.values()) {
-            if (entry.time !== undefined && entry.time <= Date.now()) {
+            const { notification, time } = entry;
+            if (time !== undefined && time <= now) {
                 entry.time = undefined;
-                this.trigger(entry.notification);
+                // The device may have slept for days: what is over by now counts as shown.
+                if (time > now - MAX_DELAY) {
+                    this.notices
+                        .show(notification.id, notification.title ?? '', getPlainText(notification))
+                        .catch((error) => console.warn('A notification could not be shown:', error));
+                }
+                this.noteTriggered(notification);
             }
         }
         this.waitForNext();
     }
 
-    private trigger(notification: DeviceLocalNotification): void {
-        this.notices
-            .show(notification.id, notification.title ?? '', getPlainText(notification))
-            .catch((error) => console.warn('A notification could not be shown:', error));
+    private noteTriggered(notification: DeviceLocalNotification): void {
         this.triggered.set(notification.id, notification);
         this.store(notification, true);
         this.getEvent('trigger').next(notification);
