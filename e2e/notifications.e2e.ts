@@ -1,4 +1,4 @@
-import { allowNotices, catchNotices } from './notices.ts';
+import { catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
@@ -135,7 +135,10 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText(/7$/);
     await page.getByRole('button', { name: 'Add' }).click();
     await logInAs(page, site, 'teacher');
-    await allowNotices(page);
+    // It offers that where messages come.
+    await openTab(page, 'Messages');
+    await screen(page, 'addon-messages-group-conversations').getByRole('button', { name: 'Allow notifications' }).click();
+    await expect(page.getByRole('button', { name: 'Allow notifications' })).toBeHidden();
 
     const created = Math.floor(Date.now() / 1000) + 1;
     site.control.notify('student', { subject: 'Rocks &amp; sand', component: 'mod_choice', about: BEACH, created });

@@ -49,6 +49,8 @@ export interface DeviceLocalNotification {
     data?: Record<string, unknown> | string | null;
     /** Absent for a notification that is shown at once. */
     trigger?: DeviceNotificationTrigger;
+    /** When what it is about is over, in milliseconds. A device that slept until then need not show it any more. */
+    until?: number;
     /** Absent for the device's own sound, null for silence. */
     sound?: string | boolean | null;
     /** Whether to show it while the app is in front, too. */

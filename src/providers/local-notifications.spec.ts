@@ -24,8 +24,8 @@ describe('CoreLocalNotificationsProvider', () => {
         }
         await vi.advanceTimersByTimeAsync(1);
     };
-    const remind = (id: number, at: number, siteId = 'a') =>
-        notifications.schedule({ id, title: `${siteId}${id}`, text: 'Soon', trigger: { at } }, 'calendar', siteId);
+    const remind = (id: number, at: number, siteId = 'a', until?: number) =>
+        notifications.schedule({ id, title: `${siteId}${id}`, text: 'Soon', trigger: { at }, until }, 'calendar', siteId);
     const getScheduled = async () => (await device.getAllScheduled()).map(({ title }) => title);
 
     beforeEach(async () => {
@@ -92,21 +92,22 @@ describe('CoreLocalNotificationsProvider', () => {
         expect(shown).toEqual(['a1', 'a1']);
     });
 
-    it('shows what came due a moment ago when the device wakes up, or people look at the page, but not what is over', async () => {
+    it('shows what came due while the device slept as soon as it is awake, or people look at the page, but not what is over', async () => {
         const scheduled = vi.fn();
         device.on('schedule').subscribe(scheduled);
         await remind(1, Date.now() + 20 * DAY);
         await remind(2, Date.now() + 21 * DAY);
-        await remind(3, Date.now() + 18 * DAY);
+        await remind(3, Date.now() + 18 * DAY, 'a', Date.now() + 19 * DAY);
+        await remind(4, Date.now() + 18 * DAY, 'a', Date.now() + 30 * DAY);
         await pass(0);
         vi.setSystemTime(Date.now() + 20 * DAY);
         await pass(60000);
-        expect(shown).toEqual(['a1']);
+        expect(shown).toEqual(['a1', 'a4']);
 
         vi.setSystemTime(Date.now() + DAY);
         document.dispatchEvent(new Event('visibilitychange'));
         await pass(0);
-        expect([shown, scheduled.mock.calls.length]).toEqual([['a1', 'a2'], 3]);
+        expect([shown, scheduled.mock.calls.length]).toEqual([['a1', 'a4', 'a2'], 4]);
     });
 
     it('shows after a restart of the desktop app what came due a moment ago, and nothing twice', async () => {

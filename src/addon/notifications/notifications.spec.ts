@@ -153,6 +153,9 @@ describe('Notifications', () => {
         events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, teacher);
         await vi.waitUntil(async () => (await counter.getSiteCounter(teacher)) === 2);
         expect(getBadge()).toBe('2');
+        site.control.notify('teacher', {});
+        await counter.recount(teacher);
+        await vi.waitUntil(async () => (await counter.getSiteCounter(teacher)) === 3);
 
         site.control.notify('student', {});
         site.control.fail('error500', COUNT);

@@ -353,6 +353,7 @@ export class AddonCalendarRemindersProvider {
                       title: this.textUtils.readName(shown.event.name),
                       text,
                       trigger: { at: shown.time },
+                      until: getEnd(shown.event),
                       data: { eventid: shown.event.id, reminderid: id },
                   },
                   AddonCalendarProvider.COMPONENT,

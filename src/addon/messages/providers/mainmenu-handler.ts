@@ -72,7 +72,13 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
                 void this.refreshBadge(site);
             }
         });
-        pushDelegate.registerCounterHandler(this.name);
+        const recount = (siteId: string) => this.refreshBadge(siteId);
+        pushDelegate.registerCounterHandler(this.name, recount);
+        this.localNotifications.registerObserver(
+            'trigger',
+            AddonMessagesProvider.PUSH_SIMULATION_COMPONENT,
+            ({ siteId }) => void recount(siteId),
+        );
     }
 
     isEnabled(): Promise<boolean> {

@@ -16,6 +16,9 @@ export interface AddonMessagesNewMessage extends CorePlatformItem {
     convid?: number;
 }
 
+/** What sites call "Web" and "Mobile". */
+const WAYS_TO_DEVICES = ['popup', 'airnotifier'];
+
 /** Finds the newest message of an account, for the desktop app, which gets no pushes. */
 @Service()
 export class AddonMessagesNewMessages {
@@ -28,6 +31,9 @@ export class AddonMessagesNewMessages {
         const site = await this.sites.getSite(siteId);
         if (!site.isVersionGreaterEqualThan('3.7')) {
             const { messages } = await this.messages.getUnreadReceivedMessages(true, false, true, siteId);
+            if (!messages.length || !(await this.isWanted(siteId))) {
+                return [];
+            }
 
             return messages.map((message) => ({
                 ...message,
@@ -43,6 +49,9 @@ export class AddonMessagesNewMessages {
         if (!newest || newest.isread || !message || Number(message.useridfrom) === site.getUserId()) {
             return [];
         }
+        if (!(await this.isWanted(siteId))) {
+            return [];
+        }
         const writer = newest.members?.find(({ id }) => Number(id) === Number(message.useridfrom));
 
         return [{ ...message, userfromid: message.useridfrom, userfromfullname: writer?.fullname, convid: newest.id }];
@@ -56,4 +65,17 @@ export class AddonMessagesNewMessages {
 
         return { title: this.texts.readName(message.name) || message.userfromfullname || '', text: formatted.text };
     };
+
+    /** Who has told the site not to announce messages on any device hears of none here either. */
+    private async isWanted(siteId: string): Promise<boolean> {
+        const preferences = await this.messages.getMessagePreferences(siteId).catch(() => undefined);
+        const ways = (preferences?.components ?? [])
+            .flatMap(({ notifications }) => notifications)
+            .flatMap(({ processors }) => processors.filter(({ name }) => WAYS_TO_DEVICES.includes(name)));
+
+        return (
+            !preferences?.disableall &&
+            (!ways.length || ways.some(({ loggedin, loggedoff }) => loggedin.checked || loggedoff.checked))
+        );
+    }
 }

@@ -4,6 +4,7 @@ import { CoreMainMenuDelegate, CoreMainMenuHandler, CoreMainMenuHandlerData } fr
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { whenSettled } from '@singletons/idle';
@@ -52,7 +53,13 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
                 void this.updateBadge(site);
             }
         });
-        pushDelegate.registerCounterHandler(this.name);
+        const recount = (siteId: string) => this.updateBadge(siteId);
+        pushDelegate.registerCounterHandler(this.name, recount);
+        inject(CoreLocalNotificationsProvider).registerObserver(
+            'trigger',
+            AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,
+            ({ siteId }) => void recount(siteId),
+        );
     }
 
     isEnabled(): boolean {

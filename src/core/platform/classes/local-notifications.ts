@@ -188,7 +188,7 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
             if (time !== undefined && time <= now) {
                 entry.time = undefined;
                 // The device may have slept for days: what is over by now counts as shown.
-                if (time > now - MAX_DELAY) {
+                if (time > now - MAX_DELAY || (notification.until ?? Infinity) > now) {
                     this.notices
                         .show(notification.id, notification.title ?? '', getPlainText(notification))
                         .catch((error) => console.warn('A notification could not be shown:', error));

@@ -41,6 +41,7 @@ export class CorePushNotificationsDelegate {
     private readonly sites = inject(CoreSitesProvider);
     private readonly clickHandlers = new Map<string, CorePushNotificationsClickHandler>();
     private readonly counterHandlers: Record<string, string> = {};
+    private readonly recounts: ((siteId: string) => Promise<unknown>)[] = [];
     private readonly streams: Record<string, Subject<CorePushNotificationsNotificationData>> = { receive: new Subject() };
 
     /** Gives false when a handler of that name is there already. */
@@ -98,14 +99,26 @@ export class CorePushNotificationsDelegate {
         return EMPTY;
     }
 
-    /** Notes a feature whose count of unread things is part of the badge. */
-    registerCounterHandler(name: string): void {
+    /**
+     * Notes a feature whose count of unread things is part of the badge.
+     *
+     * @param recount Asks the site of an account anew, and tells the count.
+     */
+    registerCounterHandler(name: string, recount?: (siteId: string) => Promise<unknown>): void {
         if (this.isCounterHandlerRegistered(name)) {
             this.logger.log(`Handler '${name}' as badge counter handler already registered.`);
         } else {
             this.logger.debug(`Registered handler '${name}' as badge counter handler.`);
             this.counterHandlers[name] = name;
+            if (recount) {
+                this.recounts.push(recount);
+            }
         }
+    }
+
+    /** Has all features count anew what is unread in an account, which need not be open. Never fails. */
+    async recount(siteId: string): Promise<void> {
+        await Promise.allSettled(this.recounts.map((recount) => recount(siteId)));
     }
 
     isCounterHandlerRegistered(name: string): boolean {

@@ -193,6 +193,11 @@ export class CorePushNotificationsProvider {
         return this.badges.get(siteId);
     }
 
+    /** Counts anew what is unread in an account, which need not be open. Never fails. */
+    recount(siteId: string): Promise<void> {
+        return this.delegate.recount(siteId);
+    }
+
     cleanSiteCounters(siteId: string): Promise<void> {
         return this.badges.clean(siteId);
     }

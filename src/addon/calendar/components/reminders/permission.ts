@@ -16,7 +16,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
             }
             @if (notifications.permission() === 'default') {
                 <ion-button fill="outline" (click)="notifications.requestPermission()">{{
-                    'addon.calendar.allownotifications' | translate
+                    'core.allownotifications' | translate
                 }}</ion-button>
             }
         }

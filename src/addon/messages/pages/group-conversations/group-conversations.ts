@@ -16,6 +16,7 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -49,6 +50,7 @@ import type { AddonMessagesListedConversation } from './waiting';
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreNoticesPermissionComponent,
         CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,

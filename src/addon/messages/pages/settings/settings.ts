@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -41,6 +42,7 @@ type Preferences = { type: string; value: string | number }[];
         CoreBackButtonComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreNoticesPermissionComponent,
         CoreRefresherComponent,
         IonButtons,
         IonContent,

@@ -14,6 +14,7 @@ import { CoreContextMenuComponent } from '@components/context-menu/context-menu'
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSettingsHelper } from '@core/settings/providers/settings-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -52,6 +53,7 @@ const REREAD_DELAY = 5000;
         CoreContextMenuItemComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreNoticesPermissionComponent,
         CoreRefresherComponent,
         IonButtons,
         IonContent,

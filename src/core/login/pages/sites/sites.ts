@@ -182,8 +182,17 @@ export class CoreLoginSitesPage implements OnInit {
     }
 
     private async loadBadge(siteId: string): Promise<void> {
-        const badge = await (await this.pushNotifications()).getSiteCounter(siteId);
-        this.sites.update((sites) => sites.map((site) => (site.id === siteId ? { ...site, badge } : site)));
+        const pushNotifications = await this.pushNotifications();
+        const show = async () => {
+            const badge = await pushNotifications.getSiteCounter(siteId);
+            this.sites.update((sites) => sites.map((site) => (site.id === siteId ? { ...site, badge } : site)));
+        };
+        await show();
+        if ((await this.sitesProvider.getLoggedInSitesIds()).includes(siteId)) {
+            // It may be the last account that is looked at for days.
+            await pushNotifications.recount(siteId);
+            await show();
+        }
     }
 
     protected add(): void {
