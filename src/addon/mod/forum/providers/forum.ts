@@ -285,6 +285,10 @@ export class AddonModForumProvider {
         return this.records.invalidateAnswers(`discussion${discussionId}`, siteId);
     }
 
+    invalidateAccessInformation(forumId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${forumId}:access`, siteId);
+    }
+
     invalidateCanAddDiscussion(forumId: number, siteId?: string): Promise<void> {
         return this.records.invalidateAnswers(`${forumId}:canadd`, siteId);
     }

@@ -18,6 +18,7 @@ import { CoreModals } from '@navigation/modals';
 import { CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { toParts } from '@providers/utils/promises';
 
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
@@ -90,6 +91,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly isOpenLater = computed(
         () => this.opens() > CoreSiteClock.instance.getLastSecond(this.siteId, this.opens()),
     );
+    protected readonly closes = computed(() => this.activity()?.timeavailableto ?? 0);
+    protected readonly isOver = computed(
+        () => this.closes() > 0 && this.closes() <= CoreSiteClock.instance.getLastSecond(this.siteId, this.closes()),
+    );
 
     protected readonly list = new CorePagedList<AddonModDataEntry>(
         (place) => this.readPage(place),
@@ -156,7 +161,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         let access: AddonModDataAccessInfo;
         do {
             groupId = findGroup();
-            access = await this.databases.getDatabaseAccessInformation(database.id, { groupId, ...options });
+            access = await this.readAccess(database, groupId);
             // Another one may have been chosen meanwhile.
         } while (groupId !== findGroup());
         this.database = database;
@@ -167,6 +172,20 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         if (groupId === this.groupId()) {
             this.access.set(access);
         }
+    }
+
+    /** Who looked at it just before it opened has an answer that is stored, and true no more. */
+    private async readAccess(database: AddonModDataDatabase, groupId: number): Promise<AddonModDataAccessInfo> {
+        const { timeavailablefrom: opens = 0, timeavailableto: closes = 0, id } = database;
+        const read = (options: CoreActivityWSOptions) =>
+            this.databases.getDatabaseAccessInformation(id, { groupId, ...this.readOptions, ...options });
+        const access = await read({});
+        const now = CoreSiteClock.instance.getLastSecond(this.siteId, opens, closes);
+        const isOpen = opens <= now && (!closes || now < closes);
+
+        return access.timeavailable || !isOpen
+            ? access
+            : read({ readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).catch(() => access);
     }
 
     protected override startOver(): void {

@@ -177,7 +177,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
     protected readonly screen = new CoreContentScreen(
-        () => this.load(),
+        (_tellAge, isReturn) => Promise.all([this.load(), isReturn && this.loadState(true)]),
         ({ cacheKey }) => this.forums.getPostsKeys(this.discussionId()).includes(cacheKey ?? ''),
     );
     private readonly sites = inject(CoreSitesProvider);
@@ -240,7 +240,14 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     protected async doRefresh(): Promise<void> {
         await this.sendWaiting(true);
-        await this.refresh();
+        const { id = 0, course = 0 } = this.forum() ?? {};
+        await Promise.allSettled([
+            this.forums.invalidateForumData(course, this.siteId),
+            this.forums.invalidateAccessInformation(id, this.siteId),
+            this.forums.invalidateCanAddDiscussion(id, this.siteId),
+            this.forums.invalidateDiscussionsList(id, this.siteId),
+        ]);
+        await Promise.all([this.refresh(), this.loadState(true)]);
     }
 
     /** Reads all posts anew. What the user writes stays. */
@@ -351,8 +358,13 @@ export class AddonModForumDiscussionPage implements OnInit {
             : { id: forumId, cmid: cmId ?? 0, coursemodule: cmId ?? 0, course: courseId, type: '', name: '' };
     }
 
-    /** Learns what the user may do with the discussion. It can be read before that. */
-    private async loadState(): Promise<void> {
+    /**
+     * Learns what the user may do with the discussion, which can be read before that.
+     *
+     * @param isAnew Whether the site is asked too how it stands: locked, pinned, starred.
+     */
+    @CoreReads()
+    private async loadState(isAnew = false): Promise<void> {
         const forum = this.forum();
         if (!forum?.id) {
             return;
@@ -361,12 +373,12 @@ export class AddonModForumDiscussionPage implements OnInit {
         const [access, canAdd, record] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
             this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),
-            this.record() ??
+            (!isAnew && this.record()) ||
                 this.helper.findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId).catch(() => undefined),
         ]);
         this.access.set(access);
         this.canPin.set(this.forums.isSetPinStateAvailableForSite() && !!canAdd?.canpindiscussions);
-        this.record.set(record);
+        this.record.update((known) => record ?? known);
         // The list may know of posts that came after those that are stored.
         const times = this.posts().map(({ timecreated }) => Number(timecreated));
         if (record && this.posts().length && Number(record.timemodified) > Math.max(...times)) {
