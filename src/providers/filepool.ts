@@ -547,9 +547,13 @@ export class CoreFilepoolProvider {
         ]);
     }
 
-    /** Asks the site whether the stored copy of a file became old unnoticed, as that of a picture in a text. */
-    hasChangedByUrl(siteId: SiteId, fileUrl: string): Promise<boolean> {
-        return this.files.hasChangedByUrl(this.account(siteId), fileUrl);
+    /**
+     * Asks the site whether the stored copy of a file became old unnoticed, as that of a picture in a text.
+     *
+     * @param isAskedFor Whether somebody wants to know it now. If not, the site is asked once in some hours.
+     */
+    hasChangedByUrl(siteId: SiteId, fileUrl: string, isAskedFor = true): Promise<boolean> {
+        return this.files.hasChangedByUrl(this.account(siteId), fileUrl, isAskedFor);
     }
 
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {

@@ -62,6 +62,17 @@ describe('the style sheet of a site', () => {
         await vi.waitUntil(() => element(siteId)!.textContent === '');
     });
 
+    it('comes anew when the site has mended it, also under its old address', async () => {
+        const siteId = await logIn(demo.url);
+        await vi.waitUntil(() => stylesInForce().includes('body { color: teal }'));
+
+        demo.control.setStyleSheet('body { color: navy; margin: 0 }');
+        const now = Date.now();
+        vi.spyOn(Date, 'now').mockImplementation(() => now + 86400000);
+        await themes.load(siteId);
+        await vi.waitUntil(() => stylesInForce().includes('body { color: navy; margin: 0 }'));
+    });
+
     it('shows on the login of its site, but not when the user has left that before it came', async () => {
         const config = { mobilecssurl: `${demo.url}/theme/mobile.css` } as never;
         await themes.loadTmpStylesForSiteConfig(config);

@@ -92,7 +92,7 @@ export class CoreFilepoolFiles {
 
         try {
             const url = await this.getInternalUrl(stored, mode === 'src');
-            if (canAsk && Date.now() - stored.downloadTime > RENEWAL_TIME) {
+            if (canAsk && this.isRenewalDue(stored.downloadTime)) {
                 void this.hasChanged(siteId, file).then((hasChanged) => (hasChanged ? queue() : undefined));
             }
 
@@ -117,9 +117,20 @@ export class CoreFilepoolFiles {
         return !!(revision || timemodified || file.revision || file.timemodified) || this.identity.hasVersion(file.url);
     }
 
-    /** Whether the site has something newer in place of a copy that cannot be seen to be old. It counts as old from then on. */
-    async hasChangedByUrl(siteId: string, url: string): Promise<boolean> {
-        return this.hasChanged(siteId, await this.find({ siteId, url }));
+    /**
+     * Whether the site has something newer in place of a copy that cannot be seen to be old. It counts as old from then on.
+     *
+     * @param isAskedFor Whether somebody wants to know it now. If not, the site is asked once in some hours.
+     */
+    async hasChangedByUrl(siteId: string, url: string, isAskedFor: boolean): Promise<boolean> {
+        const file = await this.find({ siteId, url });
+        const { downloadTime = 0 } = (!isAskedFor && (await this.store.findFile(siteId, file.fileId))) || {};
+
+        return this.isRenewalDue(downloadTime) && this.hasChanged(siteId, file);
+    }
+
+    private isRenewalDue(downloadTime: number): boolean {
+        return Date.now() - downloadTime > RENEWAL_TIME;
     }
 
     /** Asks only for the headers of the file: most are as they were. Never fails. */

@@ -84,6 +84,14 @@ export class AddonRemoteThemesProvider {
         if (sheet.fileUrl) {
             // The files that it refers to come later, and serve offline too.
             void this.keepReferences(siteId, entry, { fileUrl: sheet.fileUrl, styles: sheet.styles });
+            void this.renew(siteId, sheet.fileUrl);
+        }
+    }
+
+    /** A site may change its sheet and leave it where it was. */
+    private async renew(siteId: string, fileUrl: string): Promise<void> {
+        if (await this.filepool.hasChangedByUrl(siteId, fileUrl, false).catch(() => false)) {
+            await this.load(siteId).catch(() => undefined);
         }
     }
 

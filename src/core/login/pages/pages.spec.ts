@@ -11,6 +11,7 @@ import { CUSTOM_URL_SCHEME } from '@singletons/custom-url';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSiteDirectoryEntry, CoreSitesProvider } from '@providers/sites';
@@ -342,6 +343,9 @@ describe('Login pages', () => {
             { isBrowserSSO(): boolean; credForm: { setValue(values: object): void } }
         >;
         await vi.waitUntil(page.isBrowserSSO);
+        // Who listens to that comes after the first screen.
+        expect(told).toEqual([]);
+        await TestBed.inject(CoreFeatures).load();
 
         const getToken = vi.spyOn(sites, 'getUserToken');
         page.credForm.setValue({ username: 'student', password: 'quenlark-demo' });

@@ -27,6 +27,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
+import { CoreFeatures } from '@providers/features';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider } from '@providers/sites';
 import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '../../providers/urlschemes';
@@ -87,6 +88,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private readonly nav = inject(NavController);
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly features = inject(CoreFeatures);
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -291,7 +293,10 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
         if (!this.eventThrown && !this.viewLeft) {
             this.eventThrown = true;
-            this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config });
+            // This may be the first screen, which does not wait for those who want to know.
+            void this.features.loaded.then(
+                () => this.viewLeft || this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config }),
+            );
         }
     }
 
