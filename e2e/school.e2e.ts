@@ -67,6 +67,13 @@ test(
     'a learner signs on, reads, plays a package and hands in a photo, with and without a network',
     { tag: '@chromium' },
     async ({ app, context, site }) => {
+        const withToken: string[] = [];
+        context.on('request', (request) => {
+            if (/pluginfile\.php.*[?&]token=/.test(request.url())) {
+                withToken.push(new URL(request.url()).pathname);
+            }
+        });
+
         await test.step('the login of the site leads back to the app', async () => {
             site.control.setPublicConfig('typeoflogin', LoginType.browser);
             await addSite(app, new URL(siteUrl).host);
@@ -113,5 +120,8 @@ test(
             await expect(page.getByRole('button', { name: /^lamp\.jpg/ })).toBeVisible();
             await expect(page).toContainText('Draft, not submitted');
         });
+
+        // The token opens the whole account. Addresses hold a key that opens files alone.
+        expect(withToken).toEqual([]);
     },
 );
