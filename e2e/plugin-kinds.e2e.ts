@@ -64,9 +64,11 @@ test('what plug-ins of a site bring stands where it belongs, and serves without 
     await context.setOffline(false);
 });
 
-test('plug-ins of a site take part in quizzes and assignments', async ({ app, site }) => {
+test('plug-ins of a site take part in quizzes and assignments, also those that come late', async ({ app, site }) => {
     site.control.installPlugins();
     await logInAs(app, site);
+    site.control.slow(10_000, 'tool_mobile_get_plugins_supporting_mobile');
+    await app.reload();
 
     const quiz = await openActivity(app, site, 'Signals at sea');
     await quiz.getByRole('button', { name: 'Start the quiz' }).click();

@@ -70,7 +70,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
     }
 
     @CoreReads()
-    protected async load(): Promise<void> {
+    async load(): Promise<void> {
         const [plugin, edit] = [this.plugin(), this.edit()];
         try {
             this.pluginComponent.set(await this.delegate.getComponentForPlugin(this.injector, plugin, edit));

@@ -54,6 +54,7 @@ import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { getStudentKey, isBlindMarking, isGiven, SubmissionStatus } from '../../providers/statuses';
+import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
@@ -148,6 +149,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly uploads = inject(CoreFileUploaderHelperProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
     private readonly pluginHosts = viewChildren(AddonModAssignSubmissionPluginComponent);
     /** What comes in above the buttons later would take the tap that was meant for them. */
     protected readonly areContentsPlaced = computed(() => this.pluginHosts().every((host) => host.loaded()));
@@ -263,6 +265,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             },
             this.siteId,
         );
+        this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void this.takeInPlugins(), this.siteId);
         await this.loadData(this.isOthers());
     }
 
@@ -403,6 +406,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());
         }
         this.loaded.set(true);
+    }
+
+    /** What seemed to be beyond the app may be what they bring. */
+    private async takeInPlugins(): Promise<void> {
+        await this.submissionPlugins.updateHandlers();
+        await Promise.all([this.loadData(), ...this.pluginHosts().map((host) => host.load())]);
     }
 
     protected goToEdit(): void {

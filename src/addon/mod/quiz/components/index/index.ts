@@ -13,10 +13,12 @@ import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviou
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { isDeviceFull } from '@device/databases';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
+import { AddonModQuizAccessRuleDelegate } from '../../providers/access-rules-delegate';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
@@ -50,6 +52,7 @@ import { AddonModQuizResult, AddonModQuizResultReader } from './result';
 export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModQuizQuizWSData> {
     protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
 
+    private readonly accessRules = inject(AddonModQuizAccessRuleDelegate);
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly injector = inject(Injector);
@@ -132,6 +135,11 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             },
             this.sitesProvider.getCurrentSiteId(),
         );
+        this.screen.on(
+            CoreEventsProvider.SITE_PLUGINS_LOADED,
+            () => void this.takeInPlugins(),
+            this.sitesProvider.getCurrentSiteId(),
+        );
         await super.ngOnInit();
     }
 
@@ -196,6 +204,14 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             attempts.map((attempt) => this.helper.setAttemptCalculatedData(quiz, attempt, result?.highlightedGrade)),
         );
         this.result.set(result);
+    }
+
+    /** What seemed to be beyond the app may be what they bring. */
+    private async takeInPlugins(): Promise<void> {
+        await Promise.all([this.questionTypes, this.behaviours, this.accessRules].map((delegate) => delegate.updateHandlers()));
+        if (!this.activity() || this.unsupported().length) {
+            await this.loadContent();
+        }
     }
 
     protected async attemptQuiz(): Promise<void> {
