@@ -55,6 +55,12 @@ const EXAMPLE_SITE = /^(https?:\/\/)?campus\.example\.edu/;
 /** Up to so many sites stand as buttons. */
 const MAX_BUTTONS = 3;
 
+interface FoundSite {
+    check: CoreSiteCheckResult;
+    /** The page on it whose address was typed. */
+    urlToOpen?: string;
+}
+
 /** Where the user names the site to add: by its address, by searching or choosing it, or by a QR code. */
 @Component({
     selector: 'page-core-login-site',
@@ -287,25 +293,31 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async checkAndLogin(address: string, foundSite?: CoreLoginSiteInfo): Promise<void> {
-        let check: CoreSiteCheckResult;
+        let found: FoundSite;
         try {
-            check = await this.checkSite(address);
+            found = await this.checkSite(address);
         } catch (error) {
             void this.showLoginIssue(address, error);
 
             return;
         }
-        await this.login(check, foundSite);
+        await this.login(found, foundSite);
     }
 
-    /** Somebody who copied the address of a page means the site that it is on. */
-    private async checkSite(address: string): Promise<CoreSiteCheckResult> {
+    /** Somebody who copied the address of a page wants to get there, on the site that it is on. */
+    private async checkSite(address: string): Promise<FoundSite> {
         try {
-            return await this.sitesProvider.checkSite(address);
+            return { check: await this.sitesProvider.checkSite(address) };
         } catch (error) {
             const checks = CoreUrl.guessSites(address)
                 .filter((guess) => guess !== address)
-                .map((guess) => this.sitesProvider.checkSite(guess));
+                .map(async (guess): Promise<FoundSite> => {
+                    const check = await this.sitesProvider.checkSite(guess);
+                    const typed = CoreUrl.removeProtocol(address);
+                    const page = typed.startsWith(guess) ? typed.slice(guess.length) : '';
+
+                    return { check, urlToOpen: page && check.siteUrl + page };
+                });
             const found = (await Promise.allSettled(checks)).find((result) => result.status === 'fulfilled');
             if (!found) {
                 throw error;
@@ -315,7 +327,7 @@ export class CoreLoginSitePage implements OnInit {
         }
     }
 
-    private async login(check: CoreSiteCheckResult, foundSite?: CoreLoginSiteInfo): Promise<void> {
+    private async login({ check, urlToOpen }: FoundSite, foundSite?: CoreLoginSiteInfo): Promise<void> {
         const { siteUrl, code, service, config, warning } = check;
         try {
             await this.sitesProvider.checkApplication(config);
@@ -329,11 +341,12 @@ export class CoreLoginSitePage implements OnInit {
             void this.domUtils.showErrorModal(warning, true, WARNING_TIME);
         }
         if (this.loginHelper.isSSOLoginNeeded(code)) {
-            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl);
+            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, urlToOpen);
         } else {
             await this.nav.push('CoreLoginCredentialsPage', {
                 siteUrl,
                 siteConfig: config,
+                urlToOpen,
                 ...(foundSite && { siteName: foundSite.name, logoUrl: foundSite.imageurl }),
             });
         }
@@ -343,9 +356,11 @@ export class CoreLoginSitePage implements OnInit {
         const trouble = this.translate.instant('core.cannotconnecttrouble');
         const text = this.domUtils.getErrorMessage(error) ?? '';
         const isFound = this.sites().some((site) => site.url === url);
-        const guesses = isFound ? [] : ['core.cannotconnectverify', 'core.login.sitemaybedown'];
-        const reason = (error as CoreSiteLoginError).reason ?? guesses.map((key) => this.translate.instant(key)).join(' ');
-        const message = text === trouble ? `${text} ${reason}` : text;
+        // Many type the address of their school's homepage.
+        const advice = isFound ? '' : this.translate.instant('core.cannotconnectverify');
+        const reason =
+            (error as CoreSiteLoginError).reason ?? (isFound ? '' : this.translate.instant('core.login.sitemaybedown'));
+        const message = text === trouble ? [text, advice, reason].filter(Boolean).join(' ') : text;
         const link = url && this.urlUtils.buildLink(this.urlUtils.isAbsoluteURL(url) ? url : `https://${url}`, url);
 
         await this.domUtils.showAlertWithOptions({
