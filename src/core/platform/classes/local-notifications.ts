@@ -23,6 +23,9 @@ const MAX_WAIT = 60000;
 /** What is overdue by more than this is not worth showing any more. */
 const MAX_DELAY = 3600000;
 
+/** In milliseconds; on an old phone, and with a poor connection. */
+const LONGEST_START = 30000;
+
 const schema: CoreAppSchema = {
     name: 'BrowserLocalNotifications',
     version: 1,
@@ -149,9 +152,12 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
         }
     }
 
-    /** One that an earlier run showed. A page that waits for another one does not open it: it would do so much later. */
+    /** One that an earlier run showed. A page that has to wait for another one does not open it: it would do so much later. */
     private async findShownBefore(id: number): Promise<DeviceLocalNotification | undefined> {
-        const stored = this.init.isReady() && (await this.getStored()).find((notification) => notification.id === id);
+        const clickedAt = performance.now();
+        await this.init.ready();
+        const isRecent = performance.now() - clickedAt < LONGEST_START;
+        const stored = isRecent && (await this.getStored()).find((notification) => notification.id === id);
 
         return stored ? this.restore(stored) : undefined;
     }

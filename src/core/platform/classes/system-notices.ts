@@ -1,5 +1,5 @@
 import { Service, signal } from '@angular/core';
-import { Subject } from 'rxjs';
+import { ReplaySubject } from 'rxjs';
 
 /** Notes in the window that it has dealt with the notice that opened it, and need not after a reload. */
 const OPENED = 'quenlark-notice';
@@ -7,8 +7,8 @@ const OPENED = 'quenlark-notice';
 /** Shows notifications of the system: through the service worker, so that they outlive the page, or else through the page. */
 @Service()
 export class SystemNotices {
-    /** The ids of those that the user clicks. */
-    readonly clicked = new Subject<number>();
+    /** The ids of those that the user clicks. One that brought the app to the front while it started is told as soon as somebody listens. */
+    readonly clicked = new ReplaySubject<number>(1);
     /** The id of the one whose click opened the app. */
     readonly opening = this.findOpening();
     readonly permission = signal(this.readPermission());
