@@ -34,6 +34,11 @@ export abstract class DeviceInAppBrowser {
      */
     abstract getReturnScheme(): string;
 
+    /** What came back like that and opened the app, from `://token=` on. Given once. */
+    takeAnswer(): string | undefined {
+        return undefined;
+    }
+
     /** Opens a window over the app whose page loads can be watched. */
     abstract open(url: string, options?: InAppBrowserOptions): InAppBrowserWindow;
 

@@ -60,6 +60,7 @@ import { BrowserLocalNotifications } from './classes/local-notifications';
 import { BrowserNetwork } from './classes/network';
 import { BrowserBadge, BrowserPush } from './classes/push';
 import { BrowserQRScanner } from './classes/qr-scanner';
+import { SystemNotices } from './classes/system-notices';
 import { BrowserZip } from './classes/zip';
 
 /**
@@ -100,4 +101,8 @@ export const browserDeviceServices: Provider[] = [
 ];
 
 /** What a browser needs besides, once the app starts. */
-export const browserStart: EnvironmentProviders = provideAppInitializer(() => void inject(BrowserLaunches).listen());
+export const browserStart: EnvironmentProviders = provideAppInitializer(() => {
+    inject(BrowserLaunches).listen();
+    // People may click one while the app starts.
+    inject(SystemNotices);
+});

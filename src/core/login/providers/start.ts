@@ -1,9 +1,12 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreConfigConstants } from '@configconstants';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFeatures } from '@providers/features';
+import { CoreCustomURLs } from '@providers/links';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDialogs } from '@providers/utils/dom-dialogs';
 import { onIdle, whenSettled } from '@singletons/idle';
@@ -24,11 +27,24 @@ export class CoreLoginStart {
     private readonly sites = inject(CoreSitesProvider);
     private readonly splashScreen = inject(DeviceSplashScreen);
     private readonly translate = inject(TranslateService);
+    private readonly browser = inject(DeviceInAppBrowser);
+    private readonly customURLs = inject(CoreCustomURLs);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+
+    /** Completes when an answer to a sign-on that opened the app has led to wherever it does. Never fails. */
+    answered: Promise<unknown> = Promise.resolve();
 
     /** A new user's first screen needs nothing that is stored. Everyone else waits on a page that finds out where to go. */
     async begin(): Promise<void> {
-        if (this.sites.mayHaveSites() || this.app.getRedirect().siteId || !(await this.welcomeNewUser())) {
+        // Before anything else could begin another sign-on, for which it would not count.
+        const answer = this.browser.takeAnswer();
+        if (answer) {
+            void this.features.load();
+            this.answered = this.customURLs.openCustomURL(CoreConfigConstants.customurlscheme + answer).catch(() => undefined);
+            await this.app.getRootNavController().setRoot('CoreLoginInitPage');
+            // There may be something to ask.
+            this.hideSplashScreen();
+        } else if (this.sites.mayHaveSites() || this.app.getRedirect().siteId || !(await this.welcomeNewUser())) {
             await this.app.getRootNavController().setRoot('CoreLoginInitPage');
         }
     }

@@ -16,6 +16,9 @@ import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
 /** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
 const WATCH_INTERVAL = 300;
 
+/** Where `assets/sign-on/return.html` leaves an answer that no open app has taken. */
+const ANSWER = 'quenlark-launch';
+
 /** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
 function openDetached(url: string, load: (page: Window) => void = ({ location }) => (location.href = url)): Window | null {
     if (URL.parse(url, location.href)?.protocol === 'javascript:') {
@@ -128,6 +131,20 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
      */
     getReturnScheme(): string {
         return encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
+    }
+
+    /** On a phone the tab of the app may be gone by then. */
+    override takeAnswer(): string | undefined {
+        try {
+            const answer = sessionStorage.getItem(ANSWER);
+            sessionStorage.removeItem(ANSWER);
+
+            // Anybody can lead to that page.
+            return answer?.startsWith('://token=') ? answer : undefined;
+        } catch {
+            // Not every browser lets every page store something.
+            return undefined;
+        }
     }
 
     open(url: string): InAppBrowserWindow {

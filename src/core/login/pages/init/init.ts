@@ -31,6 +31,7 @@ export class CoreLoginInitPage implements OnInit {
     /** Until a start takes long, the logo that stands behind the app is enough, and costs nothing. */
     protected readonly hasOwnLogo = signal(!document.documentElement.classList.contains('core-starting'));
 
+    private readonly destroyRef = inject(DestroyRef);
     private readonly nav = inject(NavController);
     private readonly pages = inject(CorePages);
     private readonly app = inject(CoreAppProvider);
@@ -41,14 +42,15 @@ export class CoreLoginInitPage implements OnInit {
 
     constructor() {
         const timer = setTimeout(() => this.hasOwnLogo.set(true), LONG_START);
-        inject(DestroyRef).onDestroy(() => clearTimeout(timer));
+        this.destroyRef.onDestroy(() => clearTimeout(timer));
     }
 
     async ngOnInit(): Promise<void> {
         try {
             this.preloadFirstScreens();
             await this.init.ready();
-            if (!(await this.followRedirect())) {
+            await this.start.answered;
+            if (!this.destroyRef.destroyed && !(await this.followRedirect())) {
                 await this.openFirstScreen();
             }
         } finally {
