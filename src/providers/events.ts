@@ -93,6 +93,7 @@ export interface CoreEventsData {
     user_admitted: CoreEventSiteData;
     login: CoreEventSiteData;
     logout: CoreEventSiteData;
+    site_logged_out: CoreEventSiteData;
     language_changed: string;
     notification_sound_changed: CoreEventSiteData & { enabled: boolean };
     site_added: CoreEventSiteData & Partial<CoreSiteInfo>;
@@ -157,6 +158,8 @@ export class CoreEventsProvider {
     static readonly USER_ADMITTED = 'user_admitted';
     static readonly LOGIN = 'login';
     static readonly LOGOUT = 'logout';
+    /** The session of an account has ended for good, be it open or not: its user must log in again. */
+    static readonly SITE_LOGGED_OUT = 'site_logged_out';
     static readonly LANGUAGE_CHANGED = 'language_changed';
     static readonly NOTIFICATION_SOUND_CHANGED = 'notification_sound_changed';
     static readonly SITE_ADDED = 'site_added';

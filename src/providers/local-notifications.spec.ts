@@ -134,7 +134,7 @@ describe('CoreLocalNotificationsProvider', () => {
         expect(shown).toEqual(['just missed', 'to come']);
     });
 
-    it('cancels what belongs to an item, or to an account that is deleted', async () => {
+    it('cancels what belongs to an item, or to an account that is deleted or logged out', async () => {
         await Promise.all([remind(1, Date.now() + DAY), remind(2, Date.now() + DAY), remind(1, Date.now() + DAY, 'b')]);
         await notifications.cancel(1, 'calendar', 'a');
         expect((await getScheduled()).toSorted()).toEqual(['a2', 'b1']);
@@ -142,6 +142,9 @@ describe('CoreLocalNotificationsProvider', () => {
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_DELETED, {}, 'a');
         await pass(0);
         expect(await getScheduled()).toEqual(['b1']);
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_LOGGED_OUT, {}, 'b');
+        await pass(0);
+        expect(await getScheduled()).toEqual([]);
         await expect(notifications.cancelSiteNotifications('')).rejects.toThrow('No site ID supplied.');
     });
 });

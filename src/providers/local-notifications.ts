@@ -44,7 +44,8 @@ export class CoreLocalNotificationsProvider {
     private readonly observers = new Map<string, Set<Observer>>();
 
     constructor() {
-        inject(CoreEventsProvider).on(CoreEventsProvider.SITE_DELETED, (site) => {
+        // Whoever uses the device next must not read them.
+        inject(CoreEventsProvider).onMultiple([CoreEventsProvider.SITE_DELETED, CoreEventsProvider.SITE_LOGGED_OUT], (site) => {
             if (site?.siteId) {
                 this.cancelSiteNotifications(site.siteId).catch(() => undefined);
             }

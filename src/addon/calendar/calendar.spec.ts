@@ -538,7 +538,7 @@ describe('Calendar', () => {
         ]);
     });
 
-    it('reminds from the first login on, also where the account was removed before', async () => {
+    it('reminds from the first login on, also where the account was logged out or removed before', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
         const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue();
@@ -548,10 +548,13 @@ describe('Calendar', () => {
         await TestBed.inject(AddonCalendarRemindersProvider).followAllSites();
         expect(isAsked()).toBe(true);
 
-        await TestBed.inject(CoreSitesProvider).deleteSite(siteId);
-        schedule.mockClear();
-        await logIn(site.url, 'student');
-        await vi.waitUntil(isAsked);
+        const sites = TestBed.inject(CoreSitesProvider);
+        for (const end of [() => sites.setSiteLoggedOut(siteId, true), () => sites.deleteSite(siteId)]) {
+            await end();
+            schedule.mockClear();
+            await logIn(site.url, 'student');
+            await vi.waitUntil(isAsked);
+        }
     });
 
     it('sends nobody to the settings of a browser that has no notifications', () => {

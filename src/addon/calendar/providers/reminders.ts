@@ -92,8 +92,8 @@ export class AddonCalendarRemindersProvider {
                 },
             ],
         });
-        inject(CoreEventsProvider).on(CoreEventsProvider.SITE_DELETED, (site) => {
-            // The account may come back under the same id.
+        inject(CoreEventsProvider).onMultiple([CoreEventsProvider.SITE_DELETED, CoreEventsProvider.SITE_LOGGED_OUT], (site) => {
+            // The account may come back under the same id, and the device shows nothing of it until then.
             for (const known of [this.followed, this.asked]) {
                 [...known.keys()].filter((key) => key.startsWith(`${site?.siteId}#`)).forEach((key) => known.delete(key));
             }
