@@ -80,15 +80,29 @@ test('nothing on the device holds the keys of a deleted account', async ({ app, 
     expect(await findKeys()).toEqual([]);
 });
 
-test('a link of an account that was logged out opens after its login', async ({ app, site }) => {
+test('nobody logs out unasked while work waits, and a link of that account opens after its login', async ({
+    app,
+    context,
+    site,
+}) => {
     site.control.forceLogout();
     await logInAs(app, site);
     await openTab(app, 'More');
+    const choice = await openActivity(app, site, 'Which beach shall we clean?');
+    await choice.getByText('South beach').click();
+    await context.setOffline(true);
+    await choice.getByRole('button', { name: 'Save my choice' }).click();
+    await expect(choice.getByText('still on this device')).toBeVisible();
+    await openTab(app, 'More');
     await app.getByText('Log out', { exact: true }).click();
+    await expect(dialog(app)).toContainText('Some work of Amara Okafor has not reached Tidewater School yet');
+    await dialog(app).getByRole('button', { name: 'Log out all the same' }).click();
     await expect(screen(app, 'login-sites')).toBeVisible();
+    await context.setOffline(false);
     await followLink(app, site.control.findAddress('Why there are tides'), screen(app, 'login-reconnect'));
     await typePassword(app);
     await expect(screen(app, 'course-module-index').getByText('Why there are tides').first()).toBeVisible();
+    await expect.poll(() => site.control.calls()).toContain('mod_choice_submit_choice_response');
 });
 
 test('answers are handed in before the account is left, or else nobody loses them unasked', async ({ app, context, site }) => {

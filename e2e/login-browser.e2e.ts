@@ -9,6 +9,7 @@ import {
     launch,
     leaveAccount,
     logInAs,
+    openTab,
     screen,
     test,
     type DemoAccount,
@@ -41,11 +42,16 @@ test('a login in the browser leads back into the app', async ({ app, context, si
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
 
-test('a login in an embedded browser needs no question first', async ({ app, context, site }) => {
+test('a login in an embedded browser needs no question first, and counts where the phone has dropped the app', async ({
+    app,
+    context,
+    site,
+}) => {
     site.control.setPublicConfig('typeoflogin', LoginType.embeddedBrowser);
     const page = await logInOnSite(context, () => addSite(app, site.url));
+    await app.close();
     await submit(page);
-    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await expect(screen(page, 'mainmenu')).toBeVisible();
 });
 
 test('an identity provider leads into the app, and back to the same place after the session has ended', async ({
@@ -111,7 +117,8 @@ test('whoever the browser brings finds nothing open of the account before', asyn
     await write.click();
     await expect(form).toBeVisible();
     await submit(page);
-    await expect(dialog(app)).toContainText('You are now logged in as Jonas Lindqvist.');
+    await expect(dialog(app)).toContainText('In the browser, Jonas Lindqvist is logged in to this site. Is that you?');
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(form).toHaveCount(0);
 });
 
@@ -150,10 +157,8 @@ test('an answer that is forged, or comes twice, changes nothing and says why', a
     await expect.poll(() => address).toContain('://token=');
     const own = address.replace(/^.*#(?=:\/\/token=)/, 'quenlarkapp');
     await launch(own);
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    // The browser may have known somebody else than the user thinks.
-    await expect(dialog(app)).toContainText('You are now logged in as Amara Okafor.');
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
     await leaveAccount(app);
     await expect(accounts.getByText('Amara Okafor')).toBeVisible();
 
@@ -163,4 +168,35 @@ test('an answer that is forged, or comes twice, changes nothing and says why', a
     await expect(screen(app, 'login-sites').getByRole('listitem').or(app.locator('page-core-login-sites ion-item'))).toHaveCount(
         2,
     );
+});
+
+test('each pupil gets into their own account, one after the other on one device', async ({ app, context, site }) => {
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    site.control.forceLogout();
+    await addSite(app, site.url);
+    const openBrowser = () => dialog(app).getByRole('button', { name: 'OK' }).click();
+    await submit(await logInOnSite(context, openBrowser));
+    await openTab(app, 'More');
+    await app.getByText('Log out', { exact: true }).click();
+    const accounts = screen(app, 'login-sites');
+    await expect(accounts.getByText('Amara Okafor')).toBeVisible();
+    await expect(accounts.getByRole('button', { name: 'Log out' })).toHaveCount(0);
+    await accounts.getByRole('button', { name: 'Add' }).click();
+
+    // The browser goes on with the login that it has, and asks nobody.
+    await addSite(app, site.url);
+    await openBrowser();
+    await expect(dialog(app)).toContainText('In the browser, Amara Okafor is logged in to this site. Is that you?');
+    const opened = context.waitForEvent('page');
+    await dialog(app).getByRole('button', { name: 'No' }).click();
+    const page = await opened;
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await expect(page.getByRole('link', { name: 'Log in' })).toBeVisible();
+    await page.close();
+    await expect(screen(app, 'mainmenu')).toHaveCount(0);
+
+    await submit(await logInOnSite(context, () => dialog(app).getByRole('button', { name: 'Log in' }).click(), 'teacher'));
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
+    await openTab(app, 'More');
+    await expect(screen(app, 'mainmenu-more').getByText('Jonas Lindqvist')).toBeVisible();
 });

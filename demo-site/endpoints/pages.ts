@@ -80,6 +80,15 @@ const login: Page = async (site, exchange) => {
     exchange.html(layout('Log in', form(fields, 'Log in', problem) + more));
 };
 
+/** Asks first: any page could lead here. */
+const logout: Page = (site, exchange) => {
+    if (exchange.method === 'POST') {
+        exchange.redirect(`${exchange.siteUrl}/`, closeWebSession(site, exchange));
+    } else {
+        exchange.html(layout('Log out', `<p>Do you really want to log out?</p>${form([], 'Continue')}`));
+    }
+};
+
 const newPassword = { name: 'newpassword', label: 'New password', type: 'password' };
 
 /** Sets the password that was typed. Returns whether there was a good one. */
@@ -261,7 +270,7 @@ const pages: Record<string, Page> = {
         exchange.html(
             layout('New account', '<p>Create your account in the app: add this site, then choose to create an account.</p>'),
         ),
-    '/login/logout.php': (site, exchange) => exchange.redirect(`${exchange.siteUrl}/`, closeWebSession(site, exchange)),
+    '/login/logout.php': logout,
     '/theme/mobile.css': (site, exchange) => exchange.send(200, 'text/css', site.state.styleSheet ?? ''),
     '/webservice/recaptcha.php': recaptcha,
     '/user/edit.php': editProfile,

@@ -2,6 +2,8 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
 import '@navigation/toolkit-overlays';
+// Whoever logs out without a network is asked too.
+import '@core/login/providers/unsent-work';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFilepoolProvider } from '@providers/filepool';

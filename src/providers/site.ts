@@ -286,6 +286,11 @@ export class CoreSite {
         return value === '' || CoreUtils.instance.isFalseOrZero(value);
     }
 
+    /** Whether the session ends when the account is left. */
+    endsOnLeaving(): boolean {
+        return this.getStoredConfig('tool_mobile_forcelogout') === '1';
+    }
+
     /** What the site tells anybody, without a login. */
     async getPublicConfig(): Promise<CoreSitePublicConfig> {
         const read = (preSets: Partial<CoreWSAjaxPreSets> = {}): Promise<CoreSitePublicConfig> =>

@@ -26,6 +26,7 @@ import {
     CoreSiteLoginError,
     CoreSitesReadingStrategy,
     CoreSiteUserTokenResult,
+    CoreStoredSite,
     CoreStoredSiteSummary,
 } from './sites/records';
 import { CoreSiteRegistry } from './sites/registry';
@@ -329,12 +330,11 @@ export class CoreSitesProvider {
 
         try {
             if (site && siteId) {
-                const isForced = site.getStoredConfig('tool_mobile_forcelogout') === '1';
                 // If that cannot be recorded, the next start opens the account again, or asks for its password.
                 const leaving = this.accounts
                     .clearCurrentId()
                     .catch((error) => this.logger.error('The current account could not be left', error));
-                await this.utils.allPromises([leaving, isForced ? this.setSiteLoggedOut(siteId, true) : undefined]);
+                await this.utils.allPromises([leaving, site.endsOnLeaving() ? this.setSiteLoggedOut(siteId, true) : undefined]);
             }
         } catch (error) {
             // Whoever comes next must not find the account open without a word.
@@ -368,8 +368,14 @@ export class CoreSitesProvider {
     }
 
     /** Logging out erases the token. */
-    setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
-        return this.registry.setLoggedOut(siteId, loggedOut);
+    async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
+        try {
+            await this.registry.setLoggedOut(siteId, loggedOut);
+        } finally {
+            if (loggedOut) {
+                this.events.trigger(CoreEventsProvider.SITE_LOGGED_OUT, {}, siteId);
+            }
+        }
     }
 
     /** Stores what a new login of a known user gave, and logs in. */
@@ -457,7 +463,22 @@ export class CoreSitesProvider {
         oauthId?: number,
         renewedId?: string,
     ): Promise<string> {
-        const account = await this.information.readAccount(siteUrl, token, privateToken, oauthId, renewedId);
+        return this.addAccount(await this.readAccount(siteUrl, token, privateToken, oauthId, renewedId), login);
+    }
+
+    /** Finds out whose account a token is, and stores nothing. The parameters are those of `newSite`. */
+    readAccount(
+        siteUrl: string,
+        token: string,
+        privateToken = '',
+        oauthId?: number,
+        renewedId?: string,
+    ): Promise<CoreStoredSite> {
+        return this.information.readAccount(siteUrl, token, privateToken, oauthId, renewedId);
+    }
+
+    /** Stores an account that was read, or renews it, and gives its id. */
+    async addAccount(account: CoreStoredSite, login = true): Promise<string> {
         const site = await this.registry.store(account);
 
         if (login) {

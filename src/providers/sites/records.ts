@@ -26,6 +26,8 @@ export interface CoreStoredSiteSummary {
     avatar?: string;
     /** The course that is the site's front page. */
     siteHomeId: number;
+    /** Whether its user must log in before it opens. */
+    isLoggedOut: boolean;
 }
 
 /** The warning of a check that anybody on the way could have answered. */

@@ -2,7 +2,7 @@ import { CoreConfigConstants } from '@configconstants';
 
 import { CoreStoredSite, CoreStoredSiteSummary } from './records';
 
-export function summarise({ id, siteUrl, info }: CoreStoredSite): CoreStoredSiteSummary {
+export function summarise({ id, siteUrl, info, loggedOut }: CoreStoredSite): CoreStoredSiteSummary {
     return {
         id,
         siteUrl,
@@ -10,6 +10,7 @@ export function summarise({ id, siteUrl, info }: CoreStoredSite): CoreStoredSite
         siteName: CoreConfigConstants.sitename || info?.sitename,
         avatar: info?.userpictureurl,
         siteHomeId: info?.siteid || 1,
+        isLoggedOut: loggedOut,
     };
 }
 

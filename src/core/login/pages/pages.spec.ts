@@ -13,6 +13,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
+import { CoreCustomURLs } from '@providers/links';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSiteDirectoryEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -130,6 +131,25 @@ describe('Login pages', () => {
         await vi.waitUntil(() => stack.top?.name === 'CoreLoginInitPage');
     });
 
+    it('takes the answer to a sign-on that opened the app before anything else begins', async () => {
+        sessionStorage.setItem('quenlark-launch', '://token=abc');
+        const answered = Promise.withResolvers<void>();
+        const open = vi.spyOn(TestBed.inject(CoreCustomURLs), 'openCustomURL').mockReturnValue(answered.promise);
+        void TestBed.inject(CoreLoginStart).begin();
+        expect(open).toHaveBeenCalledExactlyOnceWith('quenlarkapp://token=abc');
+        expect(stack.top?.name).toBe('CoreLoginInitPage');
+
+        const hasSites = vi.spyOn(sites, 'checkForSites');
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        create(CoreLoginInitPage);
+        await TestBed.inject(CoreInitDelegate).ready();
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(hasSites).not.toHaveBeenCalled();
+        // It was refused.
+        answered.resolve();
+        await vi.waitUntil(() => stack.top?.name === 'CoreLoginSitePage');
+    });
+
     it('welcomes new users, but nobody who has begun before the welcome was there', async () => {
         const welcome = async (begin?: string) => {
             modals.open.mockClear();
@@ -206,7 +226,7 @@ describe('Login pages', () => {
         await expect(sites.getSitesIds()).resolves.toEqual([third.id]);
     });
 
-    it('deletes no account whose work has not arrived without saying so, and sends it first', async () => {
+    it('ends no account whose work has not arrived without saying so, and sends it first', async () => {
         const siteId = await logIn(school.url);
         const blog = ['user', 3, 'blog', 2, 'format_blog'] as const;
         const comments = TestBed.inject(CoreCommentsProvider);
@@ -220,6 +240,11 @@ describe('Login pages', () => {
         await vi.waitUntil(() => page.sites().length === 1);
         const remove = () => page.deleteSite(new Event('click'), page.sites()[0]);
         const overlays = TestBed.inject(TestOverlays);
+
+        const logOut = page.logOut(page.sites()[0]);
+        await (await overlays.nextAlert()).press('core.cancel');
+        await logOut;
+        expect((await sites.getSite(siteId)).isLoggedOut()).toBe(false);
 
         school.control.fail('error500', 'core_comment_add_comments', 1);
         let deletion = remove();

@@ -252,6 +252,11 @@ export class CoreLoginHelperProvider {
         return this.signOn.validateBrowserSSOLogin(answer);
     }
 
+    /** Whether the user is the one whose account a browser has brought. Others are led to log in as themselves. */
+    isUser(fullName: string): Promise<boolean> {
+        return this.signOn.isUser(fullName);
+    }
+
     /** The identity provider that a sign-on went through. */
     getOAuthIdFromParams(params?: Record<string, unknown>): number | undefined {
         return this.signOn.getOAuthIdFromParams(params);
@@ -365,9 +370,7 @@ export class CoreLoginHelperProvider {
 
     /** Key of the text that stands for leaving the site: where that ends the session, it says so. */
     getLogoutLabel(site: CoreSite | undefined = this.sites.getCurrentSite()): string {
-        const isForced = site?.getStoredConfig('tool_mobile_forcelogout') === '1';
-
-        return `core.mainmenu.${isForced ? 'logout' : 'changesite'}`;
+        return `core.mainmenu.${site?.endsOnLeaving() ? 'logout' : 'changesite'}`;
     }
 
     getDisabledFeatures(config?: CoreSitePublicConfig): string {

@@ -6,6 +6,7 @@ import { CoreModals } from '@navigation/modals';
 import { hasUnkeptForm, keepForms } from '@navigation/unsaved-form';
 import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
+import { injectLazy } from '@singletons/lazy-service';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreAppProvider } from '@providers/app';
@@ -62,6 +63,7 @@ export class CoreLoginNavigation {
     private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
+    private readonly unsentWork = injectLazy(() => import('./unsent-work').then((m) => m.CoreLoginUnsentWork));
 
     /** What is to open in the main menu as soon as there is one. */
     private pageToLoad?: { page: string; params: NavParams; time: number };
@@ -234,7 +236,10 @@ export class CoreLoginNavigation {
         }
     }
 
-    /** Saves what is written in any tab, or asks before it is lost with its account. Drafts wait there until the user is back. */
+    /**
+     * Saves what is written in any tab, or asks before it is lost with its account. Drafts wait there until the user is back; what waits to
+     * be sent can leave first, where the session ends.
+     */
     async canLeaveAccount(): Promise<boolean> {
         if (hasUnkeptForm()) {
             const loading = this.domUtils.showModalLoading('core.sending', true);
@@ -243,7 +248,24 @@ export class CoreLoginNavigation {
             await loading.dismiss();
         }
 
-        return !hasUnkeptForm() || promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')));
+        if (
+            hasUnkeptForm() &&
+            !(await promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'))))
+        ) {
+            return false;
+        }
+        const site = this.sites.getCurrentSite();
+        if (site?.endsOnLeaving() && !site.isLoggedOut()) {
+            try {
+                await (await this.unsentWork()).confirm(site.getId(), 'logOut');
+            } catch (error) {
+                void this.domUtils.showErrorModal(error);
+
+                return false;
+            }
+        }
+
+        return true;
     }
 
     /** Whether the main menu of the current account stands on the stack, below whatever is shown. */

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
 import SparkMD5 from 'spark-md5';
 
 import type { CoreSiteIdentityProvider } from '@providers/site';
@@ -42,6 +43,8 @@ interface LaunchData {
     pageParams: Record<string, unknown>;
     ssoUrlParams: Record<string, unknown>;
     siteId?: string;
+    service: string;
+    launchUrl: string;
 }
 
 const BROWSER_LAUNCH = '/local/mobile/launch.php';
@@ -63,6 +66,8 @@ export class CoreLoginSignOn {
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly backButton = inject(DeviceBackButton);
     private isOpened = false;
+    /** The sign-on that was answered last. */
+    private answered?: LaunchData;
 
     /** Whether a browser was opened for a login since this was last asked. */
     takeOpened(): boolean {
@@ -158,7 +163,7 @@ export class CoreLoginSignOn {
         // Nothing can be done with the answer without them, and it may come within a second.
         void this.features.load();
         const passport = drawPassport();
-        const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams, siteId };
+        const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams, siteId, service, launchUrl };
         // Once the browser is open the app may be closed, and its answer would be refused.
         await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data));
 
@@ -180,6 +185,7 @@ export class CoreLoginSignOn {
             throw new CoreError(this.translate.instant('core.login.signonnotexpected'));
         }
         this.logger.debug('Signature validated');
+        this.answered = launch;
         const { pageName, pageParams, ssoUrlParams, siteId } = launch;
 
         return { siteUrl, token, privateToken, pageName, pageParams, ssoUrlParams, siteId };
@@ -191,6 +197,41 @@ export class CoreLoginSignOn {
 
     async handleSSOLoginAuthentication(siteUrl: string, token: string, privateToken?: string, oauthId?: number): Promise<void> {
         await this.sites.newSite(siteUrl, token, privateToken, true, oauthId);
+    }
+
+    /**
+     * Whether the user is the one whose account a browser has brought: it asks nobody whom it knows, and keeps its login when the app is
+     * left. Others are led to where that ends, and then log in as themselves. Fails when they do not want to.
+     */
+    async isUser(fullName: string): Promise<boolean> {
+        const $a = this.textUtils.toAlertText(fullName);
+        const alert = await this.domUtils.showAlertWithOptions({
+            message: this.translate.instant('core.login.isthatyou', { $a }),
+            cssClass: 'core-nohead',
+            buttons: [
+                { text: this.translate.instant('core.no'), role: 'other' },
+                { text: this.translate.instant('core.yes'), role: 'user' },
+            ],
+        });
+        const { role } = await firstValueFrom(alert.willDismiss);
+        if (role === 'user') {
+            return true;
+        }
+        const { answered } = this;
+        if (role !== 'other' || !answered) {
+            throw this.domUtils.createCanceledError();
+        }
+
+        this.utils.openInBrowser(`${answered.siteUrl}/login/logout.php`);
+        await this.domUtils.showConfirm(
+            this.translate.instant('core.login.logoutinbrowser', { $a }),
+            undefined,
+            this.translate.instant('core.login.login'),
+        );
+        const { siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId } = answered;
+        this.open(await this.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId), false);
+
+        return false;
     }
 
     private open(url: string, embedded: boolean): void {

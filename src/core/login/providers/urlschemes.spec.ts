@@ -26,6 +26,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         goToNoSitePage: vi.fn(),
         goToSiteInitialPage: vi.fn(),
         tellWhoIsLoggedIn: vi.fn(),
+        isUser: vi.fn(async (_fullName: string) => true),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
         canLeaveAccount: vi.fn(async () => true),
     };
@@ -181,11 +182,25 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
         });
 
-        it('tells who came when an account was to be added, also somebody new', async () => {
-            await logIn(school.url);
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('teacher') });
+        it('opens the account of somebody who may be another than the user only with their yes', async () => {
+            const siteId = await logIn(school.url);
+            await sites.setSiteLoggedOut(siteId, true);
+            await sites.logout();
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('student') });
+            loginHelper.isUser.mockResolvedValueOnce(false);
             await handle(answer);
-            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(true);
+            expect(loginHelper.isUser).toHaveBeenCalledExactlyOnceWith('Amara Okafor');
+            expect(sites.isLoggedIn()).toBe(false);
+            expect((await sites.getSite(siteId)).isLoggedOut()).toBe(true);
+
+            await handle(answer);
+            expect(sites.getCurrentSiteId()).toBe(siteId);
+
+            // Nor is a browser empty because its last user has deleted their account.
+            await sites.deleteSite(siteId);
+            await handle(answer);
+            expect(loginHelper.isUser).toHaveBeenCalledTimes(3);
+            expect(loginHelper.tellWhoIsLoggedIn).not.toHaveBeenCalled();
         });
 
         it('leaves no account whose user wants to keep what is written there, but renews its session', async () => {
@@ -208,7 +223,7 @@ describe('CoreCustomURLSchemesProvider', () => {
             ['student', ['CoreUserProfilePage', { userId: 3 }], 0],
             // The browser knew somebody else.
             ['teacher', [], 1],
-        ])('leads back to where the user was, and %s to no place of another', async (username, place, warnings) => {
+        ])('leads back to where the user was, and %s to no place of another', async (username, place, questions) => {
             const siteId = await logIn(school.url);
             const [pageName, pageParams] = ['CoreUserProfilePage', { userId: 3 }];
             const token = await getToken(username);
@@ -216,9 +231,9 @@ describe('CoreCustomURLSchemesProvider', () => {
             await handle(answer);
 
             expect(loginHelper.goToSiteInitialPage.mock.lastCall?.slice(1)).toEqual(place);
-            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledTimes(warnings);
+            expect(loginHelper.isUser).toHaveBeenCalledTimes(questions);
             // Only somebody else takes the place of what is being written.
-            expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(warnings);
+            expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(questions);
         });
 
         it.each([

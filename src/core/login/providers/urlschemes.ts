@@ -14,7 +14,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreBrowserLogins } from '@providers/site/browser-logins';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSiteCheckResult } from '@providers/sites/records';
+import { CoreSiteCheckResult, CoreStoredSite } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -200,7 +200,7 @@ export class CoreCustomURLSchemesProvider {
         return { ...(await this.loginHelper.validateBrowserSSOLogin(answer)), isSSOToken: true, isAuthenticationURL: true };
     }
 
-    /** Makes or renews the account that the data's token belongs to, and gives its id. */
+    /** Makes or renews the account that the token of a link belongs to, and gives its id. */
     async createSiteIfNeeded(data: CoreCustomURLData): Promise<string | undefined> {
         if (!data.token) {
             return undefined;
@@ -209,27 +209,18 @@ export class CoreCustomURLSchemesProvider {
             return this.sites.getCurrentSiteId();
         }
 
-        if (!data.isSSOToken) {
-            // Anyone can write such a link; only the answer to a sign-on was asked for by the user.
-            const { host = '', pathname = '' } = URL.parse(this.urlUtils.formatURL(data.siteUrl)) ?? {};
-            // One host may hold sites of several people, each in a folder of its own.
-            const $a = this.textUtils.toAlertText(host + pathname.replace(/\/$/, ''));
-            await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a }));
-        }
+        // Anyone can write such a link.
+        const { host = '', pathname = '' } = URL.parse(this.urlUtils.formatURL(data.siteUrl)) ?? {};
+        // One host may hold sites of several people, each in a folder of its own.
+        const $a = this.textUtils.toAlertText(host + pathname.replace(/\/$/, ''));
+        await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a }));
         if (!/^https?:\/\//i.test(data.siteUrl)) {
             const check = await this.sites.checkSite(data.siteUrl);
             data.siteUrl = check.siteUrl;
             await this.sites.checkApplication(check.config);
         }
 
-        return this.sites.newSite(
-            data.siteUrl,
-            data.token,
-            data.privateToken,
-            !!data.isSSOToken,
-            this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
-            data.siteId,
-        );
+        return this.sites.newSite(data.siteUrl, data.token, data.privateToken, false);
     }
 
     /** Leads the user to a site that is not among the accounts. */
@@ -302,36 +293,58 @@ export class CoreCustomURLSchemesProvider {
             const data = await this.read(() => this.getCustomURLTokenData(url));
             await this.actOn(data, async () => {
                 await this.init.ready();
-                const isRenewal =
-                    !!data.siteId &&
-                    !!data.token &&
-                    this.sites.isCurrentSite(data.siteId) &&
-                    (await this.domUtils.explainSilence(this.sites.isTokenOf(data.siteId, data.siteUrl, data.token)));
-                if (!isRenewal && !(await this.loginHelper.canLeaveAccount())) {
+                const account = await this.whileLoading(
+                    this.sites.readAccount(
+                        data.siteUrl,
+                        data.token!,
+                        data.privateToken,
+                        this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
+                        data.siteId,
+                    ),
+                );
+                const isRenewal = account.id === data.siteId;
+                // The first to log in on a device can hardly be taken for somebody else.
+                const isFirst =
+                    !data.siteId &&
+                    !(await this.sites.hasSites()) &&
+                    !(await this.browserLogins.findOther(data.siteUrl, '').catch(() => undefined));
+                if (!isRenewal && !isFirst && !(await this.loginHelper.isUser(account.info?.fullname ?? ''))) {
                     return;
                 }
-                const modal = this.domUtils.showModalLoading();
-                try {
-                    const others = await this.sites.getSitesIds();
-                    const siteId = await this.createSiteIfNeeded(data);
-                    await this.browserLogins.note(data.siteUrl, siteId!).catch(() => undefined);
-                    const isOther = !!data.siteId && siteId !== data.siteId;
-                    // Work must not go on in the account of whoever the browser knew.
-                    await (isOther
-                        ? this.loginHelper.goToSiteInitialPage()
-                        : this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams));
-                    // A browser asks nobody whom it knows, so people may find themselves in the account of a sister.
-                    if (isOther || !data.siteId) {
-                        this.loginHelper.tellWhoIsLoggedIn(others.length > 0);
-                    }
-                } finally {
-                    void modal.dismiss();
+                if (!(isRenewal && this.sites.isCurrentSite(account.id)) && !(await this.loginHelper.canLeaveAccount())) {
+                    return;
+                }
+                await this.whileLoading(this.openAccount(account, data, isRenewal));
+                if (isFirst) {
+                    this.loginHelper.tellWhoIsLoggedIn(false);
                 }
             });
         } finally {
             if (!isOther) {
                 this.app.finishSSOAuthentication();
             }
+        }
+    }
+
+    private async openAccount(
+        account: CoreStoredSite,
+        { siteUrl, siteId, pageName, pageParams }: CoreCustomURLData,
+        isRenewal: boolean,
+    ): Promise<void> {
+        await this.sites.addAccount(account);
+        await this.browserLogins.note(siteUrl, account.id).catch(() => undefined);
+        // Work must not go on in the account of somebody else.
+        await (siteId && !isRenewal
+            ? this.loginHelper.goToSiteInitialPage()
+            : this.loginHelper.goToSiteInitialPage(undefined, pageName, pageParams));
+    }
+
+    private async whileLoading<T>(work: Promise<T>): Promise<T> {
+        const modal = this.domUtils.showModalLoading();
+        try {
+            return await work;
+        } finally {
+            void modal.dismiss();
         }
     }
 

@@ -12,17 +12,14 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
 
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
-import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { injectLazy } from '@singletons/lazy-service';
@@ -30,6 +27,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginUnsentWork } from '../../providers/unsent-work';
 
 interface AccountRow extends CoreStoredSiteSummary {
     /** Unread notifications. */
@@ -78,8 +76,7 @@ export class CoreLoginSitesPage implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
-    private readonly lang = inject(CoreLangProvider);
-    private readonly waitingWork = inject(CoreWaitingWork);
+    private readonly unsentWork = inject(CoreLoginUnsentWork);
     private readonly pushNotifications = injectLazy(() =>
         import('@core/pushnotifications/providers/pushnotifications').then((m) => m.CorePushNotificationsProvider),
     );
@@ -114,13 +111,23 @@ export class CoreLoginSitesPage implements OnInit {
         }
     }
 
+    /** Whoever comes next finds the account closed. */
+    async logOut({ id }: AccountRow): Promise<void> {
+        try {
+            await this.unsentWork.confirm(id, 'logOut');
+            await this.sitesProvider.setSiteLoggedOut(id, true);
+            this.sites.update((sites) => sites.map((site) => (site.id === id ? { ...site, isLoggedOut: true } : site)));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
+        }
+    }
+
     async deleteSite(event: Event, { id, siteName, fullName = '' }: AccountRow): Promise<void> {
         event.stopPropagation();
         const sitename = this.textUtils.readName(siteName);
         try {
-            const names = { sitename, fullname: fullName };
-            if (!(await this.mayLoseWork(id, names))) {
-                await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', names);
+            if (!(await this.unsentWork.confirm(id, 'delete'))) {
+                await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename, fullname: fullName });
             }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
@@ -143,42 +150,6 @@ export class CoreLoginSitesPage implements OnInit {
         } finally {
             void modal.dismiss();
         }
-    }
-
-    /**
-     * Whether the user wants to delete work that the site has not got yet. It can be sent first. Fails when the account is to stay; gives
-     * false when nothing waits.
-     */
-    private async mayLoseWork(siteId: string, names: { sitename: string; fullname: string }): Promise<boolean> {
-        const waiting = await this.waitingWork.find(siteId);
-        if (!waiting.length) {
-            return false;
-        }
-        const work = new Intl.ListFormat(await this.lang.getCurrentLanguage(), { type: 'unit' }).format(waiting);
-        const alert = await this.domUtils.showAlertWithOptions({
-            message: this.translate.instant('core.login.confirmdeletewaiting', { ...names, work }),
-            buttons: [
-                { text: this.translate.instant('core.cancel'), role: 'cancel' },
-                { text: this.translate.instant('core.login.deleteallthesame'), role: 'destructive' },
-                { text: this.translate.instant('core.login.sendfirst'), role: 'send' },
-            ],
-        });
-        const { role } = await firstValueFrom(alert.willDismiss);
-        if (role !== 'send') {
-            if (role === 'destructive') {
-                return true;
-            }
-            throw this.domUtils.createCanceledError();
-        }
-
-        const modal = this.domUtils.showModalLoading('core.sending', true);
-        try {
-            await this.waitingWork.execute(siteId, true);
-        } finally {
-            void modal.dismiss();
-        }
-
-        return this.mayLoseWork(siteId, names);
     }
 
     private async loadBadge(siteId: string): Promise<void> {
