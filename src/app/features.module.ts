@@ -2,9 +2,9 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
 import '@navigation/toolkit-overlays';
-// Whoever logs out without a network is asked too.
-import '@core/login/providers/unsent-work';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
+import { CoreLoginNavigation } from '@core/login/providers/navigation';
+import { CoreLoginUnsentWork } from '@core/login/providers/unsent-work';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
@@ -23,6 +23,7 @@ class CoreFeaturesModule {
         const waitingWork = inject(CoreWaitingWork);
         cron.register(waitingWork);
         waitingWork.watch();
+        inject(CoreLoginNavigation).unsentWork = inject(CoreLoginUnsentWork);
         // By this name scripts of sites open windows.
         Object.assign(window, { openWindowSafely });
         // Goes on with the downloads that an earlier run of the app left.

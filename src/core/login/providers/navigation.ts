@@ -6,7 +6,6 @@ import { CoreModals } from '@navigation/modals';
 import { hasUnkeptForm, keepForms } from '@navigation/unsaved-form';
 import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
-import { injectLazy } from '@singletons/lazy-service';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreAppProvider } from '@providers/app';
@@ -16,6 +15,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks } from '@providers/utils/promises';
 
 import { getFixedSiteUrl } from './site-settings';
+import type { CoreLoginUnsentWork } from './unsent-work';
 
 /** How long a page waits for the main menu to open, in milliseconds. */
 const PAGE_PATIENCE = 5000;
@@ -63,7 +63,9 @@ export class CoreLoginNavigation {
     private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
-    private readonly unsentWork = injectLazy(() => import('./unsent-work').then((m) => m.CoreLoginUnsentWork));
+
+    /** Comes with the features, without which there is no account to leave. */
+    unsentWork?: CoreLoginUnsentWork;
 
     /** What is to open in the main menu as soon as there is one. */
     private pageToLoad?: { page: string; params: NavParams; time: number };
@@ -257,7 +259,7 @@ export class CoreLoginNavigation {
         const site = this.sites.getCurrentSite();
         if (site?.endsOnLeaving() && !site.isLoggedOut()) {
             try {
-                await (await this.unsentWork()).confirm(site.getId(), 'logOut');
+                await this.unsentWork?.confirm(site.getId(), 'logOut');
             } catch (error) {
                 void this.domUtils.showErrorModal(error);
 

@@ -29,7 +29,8 @@ export class CoreLoginUnsentWork {
      * nothing waits.
      */
     async confirm(siteId: string, fate: keyof typeof QUESTIONS): Promise<boolean> {
-        const waiting = await this.waitingWork.find(siteId);
+        // Where nobody can tell, whoever logs out loses nothing.
+        const waiting = await this.waitingWork.find(siteId).catch((error) => (fate === 'delete' ? Promise.reject(error) : []));
         if (!waiting.length) {
             return false;
         }

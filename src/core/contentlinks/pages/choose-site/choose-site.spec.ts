@@ -32,7 +32,7 @@ describe('CoreContentLinksChooseSitePage', () => {
         logout = vi.spyOn(sites, 'logout').mockResolvedValue(undefined);
         vi.spyOn(sites, 'getSite').mockResolvedValue({ isLoggedOut: () => false } as CoreSite);
         vi.spyOn(sites, 'getSites').mockImplementation(async (ids = []) =>
-            ids.map((id) => ({ id, siteUrl: 'https://a.example', fullName: `User ${id}`, siteHomeId: 1 })),
+            ids.map((id) => ({ id, siteUrl: 'https://a.example', fullName: `User ${id}`, siteHomeId: 1, isLoggedOut: false })),
         );
     });
 
