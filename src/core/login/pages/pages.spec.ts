@@ -137,7 +137,7 @@ describe('Login pages', () => {
         const open = vi.spyOn(TestBed.inject(CoreCustomURLs), 'openCustomURL').mockReturnValue(answered.promise);
         void TestBed.inject(CoreLoginStart).begin();
         expect(open).toHaveBeenCalledExactlyOnceWith('quenlarkapp://token=abc');
-        expect(stack.top?.name).toBe('CoreLoginInitPage');
+        await vi.waitUntil(() => stack.top?.name === 'CoreLoginInitPage');
 
         const hasSites = vi.spyOn(sites, 'checkForSites');
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
