@@ -5,6 +5,7 @@ import {
     dialog,
     expect,
     followLink,
+    goOffline,
     launchWithToken,
     leaveAccount,
     logInAs,
@@ -90,7 +91,7 @@ test('nobody logs out unasked while work waits, and a link of that account opens
     await openTab(app, 'More');
     const choice = await openActivity(app, site, 'Which beach shall we clean?');
     await choice.getByText('South beach').click();
-    await context.setOffline(true);
+    await goOffline(app);
     await choice.getByRole('button', { name: 'Save my choice' }).click();
     await expect(choice.getByText('still on this device')).toBeVisible();
     await openTab(app, 'More');

@@ -195,7 +195,7 @@ test('the password goes to where a site has moved', async ({ app, site }) => {
     await app.reload();
     await expect(courseButton(app)).toBeVisible();
     await leaveAccount(app);
-    await expect(screen(app, 'login-sites').getByRole('button', { name: /Amara Okafor/ })).toHaveCount(1);
+    await expect(screen(app, 'login-sites').getByText('Amara Okafor')).toHaveCount(1);
     await expect(screen(app, 'login-sites')).toContainText(new URL(address).host);
 });
 
