@@ -101,6 +101,22 @@ test('"next" leads to the password, and one that Safari fills in counts though i
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
 
+test('an editor stays above the keyboard', async ({ app, site }) => {
+    await logInAs(app, site);
+    const assignment = await openActivity(app, site, 'A letter to the harbour master');
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    const form = screen(app, 'addon-mod-assign-edit');
+    const last = form.getByRole('button', { name: 'Add file' });
+    const getEnd = () => last.evaluate((element) => element.getBoundingClientRect().bottom);
+    await expect.poll(getEnd).toBeGreaterThan(650);
+    // Safari lays it over the page.
+    await app.evaluate(() => {
+        Object.defineProperty(visualViewport, 'height', { value: 620 });
+        visualViewport!.dispatchEvent(new Event('resize'));
+    });
+    await expect.poll(getEnd).toBeLessThan(620);
+});
+
 test('pictures come from the album, and Safari says how to keep what waits', async ({ app, site }) => {
     site.control.limitUploads(10);
     await logInAs(app, site);
