@@ -39,3 +39,14 @@ test('an app that stays open shows each day what is new, wherever people come ba
     await openTab(page, 'Home');
     await expect(course.getByText('Your square mile')).toBeVisible();
 });
+
+test('whoever loads the app again sees what the teacher has just added', async ({ app, site }) => {
+    await logInAs(app, site);
+    await courseButton(app).first().click();
+    const course = screen(app, 'course-section');
+    await expect(course.getByText('Your square metre')).toBeVisible();
+    site.control.changeModule(site.control.findModule('Your square metre'), { name: 'Your square foot' });
+    await app.reload();
+    await courseButton(app).first().click();
+    await expect(course.getByText('Your square foot')).toBeVisible();
+});

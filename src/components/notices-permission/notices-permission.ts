@@ -32,7 +32,13 @@ const CLOSED = 'quenlark-notices-offered';
         :host {
             display: block;
         }
+
+        /* Rows of lists reach from edge to edge. */
+        :host(.core-notices-offer) {
+            padding: 0 var(--core-space-4) var(--core-space-2);
+        }
     `,
+    host: { '[class.core-notices-offer]': 'offer() && !!permission()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [IonButton, TranslatePipe],
 })
