@@ -51,8 +51,10 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     await expect(page.getByRole('button', { name: 'Heading (large)' })).toHaveAttribute('aria-pressed', 'true');
     await expect(editor).toBeFocused();
     await app.keyboard.press('Enter');
+    // A line that is begun goes on where it was.
+    await app.keyboard.type('fast: ');
     await page.getByRole('button', { name: 'Bulleted list' }).click();
-    await app.keyboard.type('fast: \\(c=3\\cdot10^8\\)');
+    await app.keyboard.type('\\(c=3\\cdot10^8\\)');
     await app.keyboard.press('Enter');
     await app.keyboard.type('and ');
     await paste(app, '<p class="MsoNormal" style="color:red"><b>warm</b><img src="file:///C:/Temp/sun.png"><o:p></o:p></p>');

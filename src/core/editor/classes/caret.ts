@@ -29,6 +29,34 @@ export class CoreEditorCaret {
         this.select(range);
     }
 
+    /** How many letters of the text lie before the caret. A selection counts as none. */
+    countTextBefore(): number {
+        const range = this.getRange();
+        if (!range?.collapsed) {
+            return 0;
+        }
+        const before = document.createRange();
+        before.setStart(this.area, 0);
+        before.setEnd(range.startContainer, range.startOffset);
+
+        return before.toString().length;
+    }
+
+    /** Moves the caret on by some letters, into the words that follow. */
+    moveOn(letters: number): void {
+        const place = this.countTextBefore() + letters;
+        const texts = document.createTreeWalker(this.area, NodeFilter.SHOW_TEXT);
+        for (let passed = 0; letters > 0 && texts.nextNode();) {
+            const text = texts.currentNode as Text;
+            if (passed + text.length >= place) {
+                window.getSelection()?.collapse(text, place - passed);
+
+                return;
+            }
+            passed += text.length;
+        }
+    }
+
     select(range: Range): void {
         const selection = window.getSelection();
         selection?.removeAllRanges();

@@ -35,11 +35,14 @@ const styleOfTag: Record<string, CoreEditorStyle> = {
  * Gives the selected text a style, or takes it away. The text changes only through the browser's commands: they alone keep its
  * undo and the caret whole.
  */
-export function toggleStyle(style: Exclude<CoreEditorStyle, 'a'>, isOn: boolean): void {
+export function toggleStyle(style: Exclude<CoreEditorStyle, 'a'>, isOn: boolean, caret: CoreEditorCaret): void {
     document.execCommand('styleWithCSS', false, 'false');
     const command = commands[style];
     if (command) {
+        const before = caret.countTextBefore();
         document.execCommand(command);
+        // Some browsers leave the caret before the words that have become an item of a list.
+        caret.moveOn(before - caret.countTextBefore());
     } else {
         document.execCommand('formatBlock', false, isOn ? '<p>' : `<${style}>`);
     }

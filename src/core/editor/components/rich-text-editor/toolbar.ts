@@ -99,7 +99,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
         const isOn = this.toolbarStyles().has(style);
         this.caret().restore();
         if (style !== 'a') {
-            toggleStyle(style, isOn);
+            toggleStyle(style, isOn, this.caret());
         } else if (isOn) {
             removeLink(this.caret());
         } else {
