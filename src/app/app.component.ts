@@ -116,6 +116,7 @@ export class BrelvoMobileApp {
         inject(CoreDrawnEntries).start();
         void this.leadFocus();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
+        this.appProvider.countBackSteps(this.modals.closable);
         this.eventsProvider.on(CoreEventsProvider.PAGE_NOT_FETCHED, () => void this.tellNotFetched());
         orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
 

@@ -2,11 +2,13 @@ import {
     afterNextRender,
     ChangeDetectionStrategy,
     Component,
+    computed,
     effect,
     inject,
     Injector,
     input,
     Service,
+    signal,
     viewChild,
 } from '@angular/core';
 import { IonModalToken } from '@ionic/angular/ion-modal-token';
@@ -36,7 +38,10 @@ type CorePageResult<Page extends CorePage> =
     CorePageInstance<Page> extends { modal: CoreModalRef<infer Result> | null } ? Result : unknown;
 
 const MENUS = 'ion-action-sheet, ion-popover';
-const OVERLAYS = `ion-loading, ion-alert, ion-modal, ${MENUS}`;
+const LOADING = 'ION-LOADING';
+
+/** What may lie above the pages, as the toolkit's events call it. */
+const OVERLAYS = ['Loading', 'Modal', 'Alert', 'Popover', 'ActionSheet'];
 
 /** The stack inside each open modal. */
 const stacks = new WeakMap<HTMLElement, NavController>();
@@ -98,6 +103,21 @@ export class CoreModals {
     private readonly aside = new Set<HTMLIonModalElement>();
     /** The pages whose modals do not cover yet what was tapped to open them. */
     private readonly opening = new Set<CorePage>();
+    /** What lies above the pages. What is on its way out is not in anybody's way any more. */
+    private readonly shown = signal<readonly HTMLIonModalElement[]>([]);
+    /** How much of it a press of the back button closes. */
+    readonly closable = computed(() => this.shown().filter(({ tagName }) => tagName !== LOADING).length);
+
+    constructor() {
+        for (const kind of OVERLAYS) {
+            for (const step of ['WillPresent', 'WillDismiss']) {
+                document.addEventListener(`ion${kind}${step}`, ({ target }) => {
+                    const others = this.shown().filter((other) => other !== target);
+                    this.shown.set(step === 'WillPresent' ? [...others, target as HTMLIonModalElement] : others);
+                });
+            }
+        }
+    }
 
     /** Fetches what draws modals, so that one that nobody asked for does not come late, upon what the user has begun. */
     async prepare(): Promise<void> {
@@ -174,16 +194,16 @@ export class CoreModals {
      * Handles a press of the device's back button, which never goes past what lies on top of the pages: back inside a modal, or
      * out of it; an alert or menu closes. Gives false when nothing lies there.
      */
-    closeTopOverlay(): boolean {
-        const top = [...document.querySelectorAll<HTMLIonModalElement>(OVERLAYS)]
-            .filter((overlay) => !overlay.classList.contains('overlay-hidden'))
+    async closeTopOverlay(): Promise<boolean> {
+        const top = this.shown()
+            .filter((overlay) => overlay.isConnected && !overlay.classList.contains('overlay-hidden'))
             .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
             .at(-1);
         const stack = top && stacks.get(top);
         if (stack?.active()) {
-            void this.goBackInside(top!, stack);
-        } else if (top?.tagName !== 'ION-LOADING') {
-            void top?.dismiss(undefined, 'backdrop');
+            await this.goBackInside(top!, stack);
+        } else if (top?.tagName !== LOADING) {
+            await top?.dismiss(undefined, 'backdrop');
         }
 
         return !!top;

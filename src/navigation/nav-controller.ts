@@ -1,4 +1,4 @@
-import { computed, InjectionToken, signal, Signal, Type } from '@angular/core';
+import { computed, InjectionToken, signal, Signal, Type, untracked } from '@angular/core';
 import type { AnimationBuilder } from '@ionic/angular';
 
 import { CorePageHooks, CorePagePart, toPagePart } from './page-host';
@@ -53,6 +53,8 @@ export class NavController {
     readonly active: Signal<NavPage | undefined>;
     readonly canGoBack: Signal<boolean>;
     readonly isTransitioning: Signal<boolean>;
+    /** How often people can go back here, also from a page that is still on its way. */
+    readonly backSteps: Signal<number>;
     /** The way back from the first page, where no button of the app leads away from the stack. */
     readonly wayOut = signal<(() => Promise<void>) | undefined>(undefined);
 
@@ -61,7 +63,7 @@ export class NavController {
     private readonly children = new Set<NavController>();
     private readonly parts = new WeakMap<NavPage, Set<CorePagePart>>();
     private queue: Promise<unknown> = Promise.resolve();
-    private opening?: { page: NavPage; result: Promise<boolean> };
+    private readonly opening = signal<{ page: NavPage; result: Promise<boolean> } | undefined>(undefined);
 
     constructor(
         private readonly view: NavView,
@@ -72,6 +74,7 @@ export class NavController {
         this.active = computed(() => this.stack().at(-1));
         this.canGoBack = computed(() => this.stack().length > 1);
         this.isTransitioning = computed(() => this.running() > 0);
+        this.backSteps = computed(() => Math.max(this.stack().length - 1, 0) + (this.opening() ? 1 : 0));
         parent?.children.add(this);
     }
 
@@ -81,8 +84,9 @@ export class NavController {
      */
     push<Page extends CorePage>(name: Page, params?: CorePageParams<Page>, options: NavOptions = {}): Promise<boolean> {
         const page = { name, params: params ?? {} };
-        if (this.opening && isSamePage(this.opening.page, page)) {
-            return this.opening.result;
+        const other = untracked(this.opening);
+        if (other && isSamePage(other.page, page)) {
+            return other.result;
         }
 
         const result = this.run(async () => {
@@ -94,8 +98,9 @@ export class NavController {
 
             return this.change({ insertStart: -1, insert: [{ page, component }], options });
         });
-        const opening = (this.opening = { page, result });
-        const forget = () => (this.opening = this.opening === opening ? undefined : this.opening);
+        const opening = { page, result };
+        this.opening.set(opening);
+        const forget = () => this.opening.update((latest) => (latest === opening ? undefined : latest));
         result.then(forget, forget);
 
         return result;

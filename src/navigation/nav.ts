@@ -16,6 +16,7 @@ import {
 } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 
 import { nextStep } from '@singletons/idle';
@@ -76,6 +77,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
 
     constructor() {
         defineCustomElement();
+        inject(CoreAppProvider).countBackSteps(this.controller.backSteps);
         for (const name of [...ENTERING, ...LEAVING]) {
             // What moves out of sight is neither entered nor left.
             this.host.addEventListener(

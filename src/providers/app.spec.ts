@@ -16,7 +16,7 @@ import { CoreEventsProvider } from './events';
 describe('CoreAppProvider', () => {
     const device = { shell: 'browser', system: 'other' } as Record<'shell' | 'system', string>;
     const network: { type?: DeviceConnectionType } = {};
-    const backButton = { pressed: new Subject<void>(), leaveApp: vi.fn() };
+    const backButton = { pressed: new Subject<void>(), expectPresses: vi.fn(), leaveApp: vi.fn() };
 
     /** The service on a given device. */
     function createApp(

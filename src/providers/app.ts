@@ -1,4 +1,15 @@
-import { ApplicationRef, inject, Injector, Service } from '@angular/core';
+import {
+    ApplicationRef,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    Injector,
+    Service,
+    Signal,
+    signal,
+    untracked,
+} from '@angular/core';
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Platform } from '@ionic/angular/platform';
 
@@ -55,6 +66,8 @@ export class CoreAppProvider {
     );
 
     private readonly backActions = new CoreBackActions();
+    private readonly backSteps = signal<readonly Signal<number>[]>([]);
+    private readonly allBackSteps = computed(() => this.backSteps().reduce((sum, steps) => sum + steps(), 0));
     private readonly openMainMenus = new Set<number>();
     private mainMenuId = 0;
     private rootNav?: NavController;
@@ -76,6 +89,7 @@ export class CoreAppProvider {
         this.createVersionsTableReady.catch(() => undefined);
         this.listenToKeyboard();
         this.backButton.pressed.subscribe(() => void this.backButtonAction());
+        effect(() => this.backButton.expectPresses(this.allBackSteps()));
 
         if (CoreAppProvider.isAutomated()) {
             const injector = inject(Injector);
@@ -229,6 +243,12 @@ export class CoreAppProvider {
         return this.backActions.register(fn, priority);
     }
 
+    /** Counts, for as long as the caller lives, what it has to go back from: each of these steps needs a press of its own. */
+    countBackSteps(steps: Signal<number>): void {
+        untracked(() => this.backSteps.update((all) => [...all, steps]));
+        inject(DestroyRef).onDestroy(() => this.backSteps.update((all) => all.filter((other) => other !== steps)));
+    }
+
     async backButtonAction(): Promise<void> {
         const isHandled =
             (await this.backActions.run(Infinity, 1000)) ||
@@ -237,7 +257,10 @@ export class CoreAppProvider {
             (await this.goBack()) ||
             (await this.backActions.run(500, -Infinity));
 
-        if (!isHandled) {
+        if (isHandled) {
+            // A press that led nowhere is to come again.
+            this.backButton.expectPresses(this.allBackSteps());
+        } else {
             this.backButton.leaveApp();
         }
     }

@@ -89,10 +89,11 @@ export class CoreIonTabsComponent implements OnDestroy {
         BACK_BUTTON_PRIORITY,
     );
     private tabIds = 0;
-    private history: CoreIonTab[] = [];
+    private readonly history = signal<readonly CoreIonTab[]>([]);
     private firstSelected?: CoreIonTab;
 
     constructor() {
+        inject(CoreAppProvider).countBackSteps(computed(() => Math.max(new Set(this.history()).size - 1, 0)));
         // Not before the tabs have got their first pages.
         afterRenderEffect(() => {
             const tabs = this.tabs();
@@ -174,11 +175,11 @@ export class CoreIonTabsComponent implements OnDestroy {
     private goToPrevious(): boolean {
         const selected = this.selectedTab();
         const tabs = this.tabs();
-        const previous = this.history.findLast(
+        const previous = this.history().findLast(
             (tab) => tab !== selected && tabs.includes(tab) && (tab.enabled() || tab.heldTitle()),
         );
         if (previous) {
-            this.history = this.history.filter((tab) => tab !== selected && tab !== previous);
+            this.history.update((all) => all.filter((tab) => tab !== selected && tab !== previous));
             this.show(previous);
 
             return true;
@@ -188,7 +189,7 @@ export class CoreIonTabsComponent implements OnDestroy {
         if (!selected || !first || first === selected) {
             return false;
         }
-        this.history = [];
+        this.history.set([]);
         if (!tabs.includes(first) || !first.enabled()) {
             return false;
         }
@@ -234,8 +235,8 @@ export class CoreIonTabsComponent implements OnDestroy {
     private show(tab: CoreIonTab): void {
         tab.open();
         this.selectedTab.set(tab);
-        if (this.history.at(-1) !== tab) {
-            this.history.push(tab);
+        if (this.history().at(-1) !== tab) {
+            this.history.update((tabs) => [...tabs, tab]);
         }
     }
 

@@ -58,12 +58,14 @@ export class CoreTabsComponent {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
     /** The tabs in the order in which they were selected. */
-    private history: CoreTabComponent[] = [];
+    private readonly history = signal<readonly CoreTabComponent[]>([]);
     private firstSelected?: CoreTabComponent;
     private isCurrentView = true;
 
     constructor() {
-        const unregister = inject(CoreAppProvider).registerBackButtonAction(() => this.goBack(), BACK_BUTTON_PRIORITY);
+        const app = inject(CoreAppProvider);
+        const unregister = app.registerBackButtonAction(() => this.goBack(), BACK_BUTTON_PRIORITY);
+        app.countBackSteps(computed(() => Math.max(new Set(this.history()).size - 1, 0)));
         inject(DestroyRef).onDestroy(() => {
             unregister();
             this.scroll.stop();
@@ -93,7 +95,7 @@ export class CoreTabsComponent {
         if (!tab || tab === this.selected() || !this.canSelect(tab)) {
             return;
         }
-        this.history.push(tab);
+        this.history.update((tabs) => [...tabs, tab]);
         this.selected.set(tab);
         this.scroll.reveal(tab.id());
         tab.selectTab();
@@ -150,13 +152,13 @@ export class CoreTabsComponent {
             return false;
         }
 
-        const previous = this.history.findLast((tab) => tab !== selected && tabs.includes(tab) && this.canSelect(tab));
+        const previous = this.history().findLast((tab) => tab !== selected && tabs.includes(tab) && this.canSelect(tab));
         const first = this.firstSelected;
         const target = previous ?? (first && tabs.includes(first) && this.canSelect(first) ? first : selected);
         if (target === selected) {
             return false;
         }
-        this.history = previous ? this.history.filter((tab) => tab !== selected && tab !== previous) : [];
+        this.history.update((all) => (previous ? all.filter((tab) => tab !== selected && tab !== previous) : []));
         this.selectTab(target);
 
         return true;

@@ -8,46 +8,79 @@ import { DeviceOrientation, DeviceScreenOrientation } from '@device/screen-orien
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
 
-/** Marks the entry of the browser's history that a press of its back button takes away. */
-const AHEAD = 'quenlark-ahead';
+/** What the app's entries in the browser's history hold: how many of them lie below. */
+interface AppEntry {
+    steps?: number;
+}
 
 /**
- * The browser's back button as the device's: the page stays one entry ahead in the history, so that going back reaches the app
- * and not the page before it.
+ * The browser's way back as the device's: whatever the app can go back from has an entry of its own in the history.
+ *
+ * Browsers pass over entries that were made without a touch, and over all others with them. So an entry is made with the tap that needs
+ * it, and those that are there already serve again when a press has led nowhere, as when a page asks before it is left.
  */
 export class BrowserBackButton extends DeviceBackButton {
     readonly pressed = new Subject<void>();
+    private place = readPlace();
+    private last = this.place;
+    private needed = 0;
+    private isTouched = false;
     private isLeaving = false;
 
     constructor() {
         super();
 
-        this.stepAhead();
         window.addEventListener('popstate', () => {
+            const before = this.place;
+            this.place = readPlace();
             if (this.isLeaving) {
-                // Where no page came before the app, it stays on screen, and the next press is the browser's own.
-                history.back();
-            } else if (history.state !== AHEAD) {
-                this.stepAhead();
+                this.leaveApp();
+
+                return;
+            }
+            // The list of earlier pages that browsers show leads back by several at once.
+            for (let place = this.place; place < before; place++) {
+                this.isTouched = false;
                 this.pressed.next();
             }
         });
-        for (const eventName of ['pointerdown', 'keydown']) {
-            window.addEventListener(eventName, () => this.stepAhead(), { capture: true, passive: true });
+        for (const eventName of ['pointerup', 'click', 'keydown']) {
+            window.addEventListener(eventName, () => this.noteTouch(), { capture: true, passive: true });
+        }
+    }
+
+    expectPresses(count: number): void {
+        this.needed = count;
+        if (this.place >= count) {
+            return;
+        }
+        if (!this.isTouched && this.last > this.place) {
+            const place = Math.min(count, this.last);
+            history.go(place - this.place);
+            this.place = place;
+        } else if (this.isTouched || !this.place) {
+            while (this.place < count) {
+                history.pushState({ steps: ++this.place } satisfies AppEntry, '');
+            }
+            this.last = this.place;
         }
     }
 
     leaveApp(): void {
         this.isLeaving = true;
-        history.back();
+        // Where no page came before the app, it stays on screen, and the next press is the browser's own.
+        history.go(-this.place || -1);
     }
 
-    private stepAhead(): void {
+    private noteTouch(): void {
+        this.isTouched = true;
         this.isLeaving = false;
-        if (history.state !== AHEAD) {
-            history.pushState(AHEAD, '');
-        }
+        this.expectPresses(this.needed);
     }
+}
+
+function readPlace(): number {
+    return (history.state as AppEntry | null)?.steps ?? 0;
 }
 
 /** Marks a reload that nobody has asked for. */

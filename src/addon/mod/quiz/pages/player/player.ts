@@ -513,7 +513,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         if (this.content().nativeElement.getClientRects().length) {
             // Questions that are still open, such as whether to hand in, are none any more.
-            this.modals.closeTopOverlay();
+            void this.modals.closeTopOverlay();
         }
         // Nothing more can be answered, whatever comes of it.
         this.workCount++;
