@@ -114,6 +114,29 @@ test('a film has its subtitles the first time', async ({ app, site }) => {
     await expect.poll(countLines).toBe(4);
 });
 
+test('a linked film plays while it arrives, and no window shows its address, which holds a key', async ({
+    app,
+    site,
+    context,
+}) => {
+    const content = '<p><a href="@@PLUGINFILE@@/tides.webm">Rising water</a></p>';
+    site.control.changeModule(site.control.findModule('Why there are tides'), { content });
+    // The device does not get it before it is opened.
+    await context.route(/tides\.webm/, (route) => {
+        const isDownload = route.request().resourceType() === 'fetch' && route.request().method() === 'GET';
+
+        return isDownload ? route.abort() : route.fallback();
+    });
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'Why there are tides');
+    await page.getByRole('link', { name: 'Rising water' }).click();
+    const player = screen(app, 'viewer-film');
+    await expect.poll(() => player.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)).toBeGreaterThan(0);
+    expect(context.pages()).toHaveLength(1);
+    await player.getByRole('button', { name: 'Close' }).click();
+    await expect(player).toHaveCount(0);
+});
+
 test('instructions of a link that opens at once are there as a whole', async ({ app, site }) => {
     const intro = `<p>${'Look up the next low water before you go. '.repeat(12)}And take boots.</p>`;
     site.control.changeModule(site.control.findModule('Tide times of this week'), { intro });

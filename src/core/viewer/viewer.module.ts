@@ -3,6 +3,7 @@ import { inject, NgModule } from '@angular/core';
 import { CorePages } from '@navigation/pages';
 
 const PAGES = {
+    CoreViewerFilmPage: () => import('./pages/film/film').then((m) => m.CoreViewerFilmPage),
     CoreViewerIframePage: () => import('./pages/iframe/iframe').then((m) => m.CoreViewerIframePage),
     CoreViewerImagePage: () => import('./pages/image/image').then((m) => m.CoreViewerImagePage),
     CoreViewerQRScannerPage: () => import('./pages/qr-scanner/qr-scanner').then((m) => m.CoreViewerQRScannerPage),

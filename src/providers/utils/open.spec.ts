@@ -4,9 +4,11 @@ import { Subject } from 'rxjs';
 import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceInAppBrowser, InAppBrowserEvent } from '@device/in-app-browser';
 import { DeviceQRScanner } from '@device/qr-scanner';
+import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -87,6 +89,23 @@ describe('What opens outside the app', () => {
         await expect(utils.openOnlineFile('https://site.example/a.pdf?token=0123456789abcdef')).rejects.toBeTruthy();
         expect(log).toHaveBeenCalled();
         expect(JSON.stringify(log.mock.calls)).not.toContain('0123456789abcdef');
+    });
+
+    it('gives no window an address with a key of the account, not even of a film that the device cannot play', async () => {
+        const site = { openInAppWithAutoLogin: vi.fn() };
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site as never);
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileMimeType').mockImplementation(async (url) =>
+            url.includes('.mov') ? 'video/quicktime' : 'application/pdf',
+        );
+        vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValue(true);
+        await utils.openOnlineFile('https://site.example/webservice/pluginfile.php/1/a.pdf?token=0123456789abcdef&offline=1');
+        await utils.openOnlineFile('https://site.example/tokenpluginfile.php/0123456789abcdef/1/a.mov');
+
+        expect(site.openInAppWithAutoLogin.mock.calls).toEqual([
+            ['https://site.example/pluginfile.php/1/a.pdf?offline=1'],
+            ['https://site.example/pluginfile.php/1/a.mov'],
+        ]);
+        expect(browser.open).not.toHaveBeenCalled();
     });
 
     it('opens windows as each device needs them', () => {

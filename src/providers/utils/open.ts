@@ -10,16 +10,19 @@ import {
     InAppBrowserOptions,
     InAppBrowserWindow,
 } from '@device/in-app-browser';
+import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 
 import { CoreDialogs } from './dom-dialogs';
 import { maskSecrets } from './secrets';
 import { CoreMimetypeUtilsProvider } from './mimetype';
 import { decodeUriPart } from './text-functions';
+import { CoreUrlUtilsProvider } from './url';
 
 /** How many started addresses of a window are remembered. */
 const REMEMBERED_STARTS = 10;
@@ -103,13 +106,26 @@ export class CoreOpener {
 
     /** Shows a file of a site without downloading it first. Fails with a translated text. */
     async openOnlineFile(url: string): Promise<void> {
-        if (!this.app.isAndroid()) {
+        const site = this.injector.get(CoreSitesProvider).getCurrentSite();
+        const address = this.injector.get(CoreUrlUtilsProvider).unfixPluginfileURL(url);
+        if (!this.app.isAndroid() && (address === url || !site)) {
             this.openInApp(url);
 
             return;
         }
 
         const mimetype = await this.getMimeTypeFromUrl(url).catch(() => undefined);
+        if (!this.app.isAndroid()) {
+            // A window shows its address, which people share. So none is given one with a key of the account.
+            if (/^(?:audio|video)\//.test(mimetype ?? '')) {
+                this.browser.releaseWindow();
+                void this.play(url, () => site!.openInAppWithAutoLogin(address));
+            } else {
+                await site!.openInAppWithAutoLogin(address);
+            }
+
+            return;
+        }
         if (!mimetype) {
             throw this.translate.instant('core.erroropenfilenoextension');
         }
@@ -120,6 +136,14 @@ export class CoreOpener {
             this.logger.error('Error: ', maskSecrets(JSON.stringify(error)));
 
             throw this.translate.instant('core.erroropenfilenoapp');
+        }
+    }
+
+    private async play(url: string, openUnplayable: () => Promise<unknown>): Promise<void> {
+        const title = decodeUriPart(this.injector.get(CoreUrlUtilsProvider).getLastFileWithoutParams(url));
+
+        if (await this.injector.get(CoreModals).open('CoreViewerFilmPage', { url, title })) {
+            await openUnplayable();
         }
     }
 

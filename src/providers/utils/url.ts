@@ -103,7 +103,9 @@ export class CoreUrlUtilsProvider {
             return address;
         }
 
-        return address.replace('/webservice/pluginfile.php/', '/pluginfile.php/').replace(/([?&])token=[^&#]*&?/, '$1');
+        return address
+            .replace(/\/webservice\/pluginfile\.php\/|\/tokenpluginfile\.php\/[^/]+\//, '/pluginfile.php/')
+            .replace(/([?&])token=[^&#]*&?/, '$1');
     }
 
     /** Whether it is a file of a site, in the plain form or that of the web service. */
