@@ -42,6 +42,35 @@ test('a login in the browser leads back into the app', async ({ app, context, si
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
 
+test('from the Home Screen of an iPhone, a login comes back into the app, and other pages open by themselves', async ({
+    app,
+    context,
+    site,
+}) => {
+    // There a window that is to be steered later stays empty, or never comes.
+    await context.addInitScript(() => {
+        Object.defineProperty(navigator, 'standalone', { value: true });
+        const { open } = window;
+        window.open = (url, ...more) => (url === 'about:blank' ? null : open.call(window, url, ...more));
+    });
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    await app.reload();
+    await addSite(app, site.url);
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await app.getByLabel('Username').fill('student');
+    await app.getByLabel('Password').fill(demoPassword);
+    await submit(app);
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    // The key for the site comes after the tap, so a new one is asked for.
+    await openTab(app, 'More');
+    const opened = context.waitForEvent('page');
+    await screen(app, 'mainmenu-more').getByRole('button', { name: 'Website' }).click();
+    await dialog(app).getByRole('button', { name: 'Open' }).click();
+    await expect.poll(async () => (await opened).url()).toContain(site.url);
+    await expect(screen(app, 'mainmenu-more')).toBeVisible();
+});
+
 test('a login in an embedded browser needs no question first, and counts where the phone has dropped the app', async ({
     app,
     context,

@@ -5,6 +5,7 @@ import { DeviceFiles } from '@device/files';
 import { storedFilesBase } from '@device/stored-files';
 
 import { openEmptyWindow } from './held-window';
+import { isOnHomeScreen, shareFile } from './home-screen';
 import { decodePath, encodePath } from './stored-path';
 
 /** Shows files in a window of the browser. */
@@ -12,13 +13,16 @@ import { decodePath, encodePath } from './stored-path';
 export class BrowserFileOpener extends DeviceFileOpener {
     private readonly files = inject(DeviceFiles);
 
-    async open(path: string, _mimeType?: string): Promise<boolean> {
+    async open(path: string, mimeType?: string): Promise<boolean> {
         const base = storedFilesBase();
         // Callers hand over addresses whose escapes are decoded.
         const inner = path.startsWith(base) ? path.slice(base.length) : path;
         const entry = await this.files
             .getFile(base, inner)
             .catch(() => this.files.getFile(base + encodePath(decodePath(inner)), ''));
+        if (isOnHomeScreen) {
+            return shareFile(await entry.file(), mimeType);
+        }
         const page = openEmptyWindow();
         if (page) {
             page.location.href = entry.toURL();

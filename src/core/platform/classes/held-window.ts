@@ -1,5 +1,7 @@
+import { isOnHomeScreen } from './home-screen';
+
 /** Safari lets go of a tap as soon as the app waits for anything, its own storage included. Others give it five seconds. */
-const forgetsTaps = navigator.vendor?.startsWith('Apple') ?? false;
+const forgetsTaps = !isOnHomeScreen && (navigator.vendor?.startsWith('Apple') ?? false);
 
 let held: Window | null = null;
 

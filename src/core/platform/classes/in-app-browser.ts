@@ -12,6 +12,7 @@ import {
 } from '@device/in-app-browser';
 
 import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
+import { isOnHomeScreen, openWithinTap } from './home-screen';
 
 /** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
 const WATCH_INTERVAL = 300;
@@ -19,12 +20,32 @@ const WATCH_INTERVAL = 300;
 /** Where `assets/sign-on/return.html` leaves an answer that no open app has taken. */
 const ANSWER = 'quenlark-launch';
 
-/** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
-function openDetached(url: string, load: (page: Window) => void = ({ location }) => (location.href = url)): Window | null {
+/** An empty page is of the app's origin, so a script would reach all that the app keeps. */
+function refuseScript(url: string): void {
     if (URL.parse(url, location.href)?.protocol === 'javascript:') {
-        // The empty page below is of the app's origin, so a script would reach all that the app keeps.
         throw new Error('Scripts are not opened as pages.');
     }
+}
+
+/** Where a site's sign-on page is to lead when it is done. */
+const getReturnAddress = (): string => encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
+
+/** Opens a page that can be neither watched nor closed from here. False when that needs a tap. */
+function openAlone(url: string): boolean {
+    refuseScript(url);
+    if (url.includes(getReturnAddress())) {
+        // A window of its own would not find the way back into the app. This one comes back with the answer.
+        location.href = url;
+
+        return true;
+    }
+
+    return openWithinTap(() => window.open(url, '_blank', 'noopener'));
+}
+
+/** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
+function openDetached(url: string, load: (page: Window) => void = ({ location }) => (location.href = url)): Window | null {
+    refuseScript(url);
     const page = openEmptyWindow();
     if (page) {
         load(page);
@@ -41,9 +62,11 @@ function openProgram(url: string): void {
     Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' }).click();
 }
 
-/** Takes the page to where a form leads. */
-function postForm({ document }: Window, url: string, fields: readonly FormField[]): void {
+/** Takes the page, or a new one, to where a form leads. */
+function postForm({ document }: Window, url: string, fields: readonly FormField[], target = ''): void {
     const form = document.createElement('form');
+    form.target = target;
+    form.rel = 'noopener';
     form.method = 'post';
     form.action = url;
     form.acceptCharset = 'utf-8';
@@ -53,6 +76,7 @@ function postForm({ document }: Window, url: string, fields: readonly FormField[
     document.body.append(form);
     // A field may be called "submit".
     HTMLFormElement.prototype.submit.call(form);
+    form.remove();
 }
 
 /** A window or tab of its own. Its addresses can be seen only while they are of the app's origin. */
@@ -60,6 +84,7 @@ class BrowserWindow implements InAppBrowserWindow {
     private readonly events = new Subject<InAppBrowserEvent>();
     private page: Window | null = null;
     private timer?: ReturnType<typeof setInterval>;
+    private isAlone = false;
 
     constructor(private url: string) {
         this.show();
@@ -70,6 +95,9 @@ class BrowserWindow implements InAppBrowserWindow {
     }
 
     show(): boolean {
+        if (isOnHomeScreen) {
+            return (this.isAlone ||= openAlone(this.url));
+        }
         if (this.page && !this.page.closed) {
             this.page.focus();
 
@@ -130,7 +158,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
      * behind whose "#" the rest of the answer lands; a fragment is sent to no server.
      */
     getReturnScheme(): string {
-        return encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
+        return getReturnAddress();
     }
 
     /** On a phone the tab of the app may be gone by then. */
@@ -162,10 +190,16 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
             return true;
         }
 
-        return !!openDetached(url);
+        return isOnHomeScreen ? openAlone(url) : !!openDetached(url);
     }
 
     postInSystem(url: string, fields: readonly FormField[]): boolean {
+        if (isOnHomeScreen) {
+            refuseScript(url);
+
+            return openWithinTap(() => postForm(window, url, fields, '_blank'));
+        }
+
         return !!openDetached(url, (page) => postForm(page, url, fields));
     }
 
