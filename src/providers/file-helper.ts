@@ -6,6 +6,7 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { DeviceTransferProgress } from '@device/file-transfer';
 import { DeviceEntry } from '@device/files';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { DeviceWakefulness } from '@device/wakefulness';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
@@ -43,6 +44,7 @@ export class CoreFileHelperProvider {
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    private readonly wakefulness = inject(DeviceWakefulness);
     private readonly ws = inject(CoreWSProvider);
     private readonly translate = inject(TranslateService);
 
@@ -217,15 +219,17 @@ export class CoreFileHelperProvider {
         }
 
         return this.tellAge(
-            await this.filepool.obtain({
-                siteId,
-                url: fileUrl,
-                component,
-                componentId,
-                timemodified,
-                onProgress,
-                options: file,
-            }),
+            await this.wakefulness.during(() =>
+                this.filepool.obtain({
+                    siteId,
+                    url: fileUrl,
+                    component,
+                    componentId,
+                    timemodified,
+                    onProgress,
+                    options: file,
+                }),
+            ),
         );
     }
 

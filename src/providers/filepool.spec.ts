@@ -402,7 +402,7 @@ describe('the file pool', () => {
             const left = await sizes();
             for (const queued of [false, true]) {
                 answer = sendPart;
-                expect(await get(timemodified, queued)).toBe(platformTexts.errorincomplete);
+                expect(await get(timemodified, queued)).toBe(platformTexts.errorconnectionlost);
                 answer = (response) => response.end(Buffer.alloc(1000));
                 MemoryFile.isDiskFull = true;
                 expect(await get(timemodified, queued)).toMatch('not enough free space');

@@ -29,6 +29,7 @@ import { DeviceQRScanner } from '@device/qr-scanner';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
+import { DeviceWakefulness } from '@device/wakefulness';
 import { DeviceZip } from '@device/zip';
 
 import { BrowserInformation } from './classes/browser-information';
@@ -61,6 +62,7 @@ import { BrowserNetwork } from './classes/network';
 import { BrowserBadge, BrowserPush } from './classes/push';
 import { BrowserQRScanner } from './classes/qr-scanner';
 import { SystemNotices } from './classes/system-notices';
+import { BrowserWakefulness } from './classes/wakefulness';
 import { BrowserZip } from './classes/zip';
 
 /**
@@ -97,6 +99,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceScreenOrientation, useClass: BrowserScreenOrientation },
     { provide: DeviceSplashScreen, useClass: BrowserSplashScreen },
     { provide: DeviceStatusBar, useClass: BrowserStatusBar },
+    { provide: DeviceWakefulness, useClass: BrowserWakefulness },
     { provide: DeviceZip, useClass: BrowserZip },
 ];
 

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { DeviceFileTransfer, DeviceFileTransferError, DeviceFileTransferObject, DeviceUploadResult } from '@device/file-transfer';
+import { DeviceWakefulness } from '@device/wakefulness';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerInstance } from '@providers/logger';
@@ -38,6 +39,7 @@ export class CoreWSTransfers {
     private readonly app = inject(CoreAppProvider);
     private readonly transfer = inject(DeviceFileTransfer);
     private readonly files = inject(CoreFileProvider);
+    private readonly wakefulness = inject(DeviceWakefulness);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
 
     constructor(
@@ -88,7 +90,7 @@ export class CoreWSTransfers {
         }
 
         try {
-            const result = await this.send(path, options, preSets, onProgress);
+            const result = await this.wakefulness.during(() => this.send(path, options, preSets, onProgress));
             let file: CoreWSUploadFileResult;
             try {
                 file = this.readAnswer(result);

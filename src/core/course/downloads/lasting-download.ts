@@ -4,6 +4,7 @@ import { firstValueFrom, merge, timer } from 'rxjs';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceLastingStorage } from '@device/lasting-storage';
 import { DeviceNetwork } from '@device/network';
+import { DeviceWakefulness } from '@device/wakefulness';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -23,6 +24,7 @@ export class CoreCourseLastingDownload {
     private readonly network = inject(DeviceNetwork);
     private readonly sites = inject(CoreSitesProvider);
     private readonly storage = inject(DeviceLastingStorage);
+    private readonly wakefulness = inject(DeviceWakefulness);
     private readonly ws = inject(CoreWSProvider);
     private running = 0;
     /** How often the device told that the connection was lost while downloads ran. */
@@ -53,7 +55,7 @@ export class CoreCourseLastingDownload {
                 const wasOnline = this.app.isOnline();
                 const losses = wasOnline ? this.losses : 0;
                 try {
-                    return await download();
+                    return await this.wakefulness.during(download);
                 } catch (error) {
                     const isOnline = this.app.isOnline();
                     // What was lost in a short gap may fail only when there is a connection again.

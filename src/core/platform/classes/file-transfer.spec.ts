@@ -105,9 +105,6 @@ describe('BrowserFileTransfer', () => {
         answer = (_, response) => response.writeHead(500).end();
         expect(await download()).toMatchObject({ http_status: 500, message: 'The site did not hand out the file (error 500).' });
 
-        answer = (request, response) => (request.method === 'HEAD' ? response.end() : sendHalf(response));
-        expect(await download()).toMatchObject({ code: -1, message: texts.errorincomplete });
-
         answer = (_, response) => {
             server.close();
             sendHalf(response);
@@ -115,6 +112,43 @@ describe('BrowserFileTransfer', () => {
         expect(await download()).toMatchObject({ code: -1, message: texts.errorconnectionlost });
         expect(await download()).toMatchObject({ code: -1, message: texts.errornoanswer });
         expect(await stored()).toBe(3);
+    });
+
+    it('goes on where a download broke, with the same file only', async () => {
+        const content = Buffer.from(Uint8Array.from({ length: size }, (_, index) => index % 251));
+        const versions = [content, content.map((byte) => 255 - byte)].map((bytes) => Buffer.from(bytes));
+        const asked: (string | undefined)[] = [];
+        let version = 0;
+        let sends = (from: number) => from + size / 4;
+        answer = ({ headers: { range } }, response) => {
+            asked.push(range);
+            const from = Number(/\d+/.exec(range ?? '')?.[0] ?? 0);
+            response.writeHead(range ? 206 : 200, {
+                'Content-Length': size - from,
+                'Last-Modified': new Date(1e12 + version * 1000).toUTCString(),
+            });
+            const end = sends(from);
+            response.write(versions[version].subarray(from, end), () => (end < size ? response.socket?.end() : response.end()));
+        };
+        const isStored = async () =>
+            Buffer.from(await files.readFile('sites/1/file.bin', CoreFileProvider.FORMATARRAYBUFFER)).equals(versions[version]);
+
+        expect([await download(), await isStored()]).toEqual([undefined, true]);
+        expect(asked).toEqual([undefined, ...[1, 2, 3].map((quarter) => `bytes=${(quarter * size) / 4}-`)]);
+
+        // For some time nothing comes at all.
+        sends = (from) => (from ? from : size / 2);
+        expect(await download()).toMatchObject({ isLost: true });
+        asked.length = 0;
+        sends = () => size;
+        expect([await download(), await isStored()]).toEqual([undefined, true]);
+        expect(asked).toEqual([expect.stringMatching(/^bytes=[1-9]/)]);
+
+        sends = (from) => (from ? from : size / 2);
+        expect(await download()).toMatchObject({ isLost: true });
+        version = 1;
+        sends = () => size;
+        expect([await download(), await isStored()]).toEqual([undefined, true]);
     });
 
     it.each([

@@ -16,14 +16,26 @@ import { DeviceFileError, DeviceFiles, DeviceFileWriter, FileEntry } from '@devi
 @Injectable()
 export class BrowserFileTransfer extends DeviceFileTransfer {
     private readonly injector = inject(Injector);
+    private readonly parts = new Map<string, FilePart>();
 
     create(): BrowserFileTransferObject {
         return new BrowserFileTransferObject(
             this.injector.get(DeviceFiles),
             this.injector.get(DeviceDatabases),
             this.injector.get(TranslateService),
+            this.parts,
         );
     }
+}
+
+/** As much of a file as has arrived. */
+interface FilePart {
+    writer: Promise<DeviceFileWriter>;
+    length: number;
+    /** Of the whole file; 0 when it is not known. */
+    total: number;
+    /** When the file was changed, in the site's words. Without it nobody could tell what belongs to the same file. */
+    modified: string | null;
 }
 
 /** How much is gathered before it is written. */
@@ -37,6 +49,8 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         private readonly files: DeviceFiles,
         private readonly databases: DeviceDatabases,
         private readonly translate: TranslateService,
+        /** What can be gone on with, by the target and the address. */
+        private readonly parts: Map<string, FilePart>,
     ) {
         super();
     }
@@ -62,61 +76,79 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         if (this.files.isFull() && !(await this.databases.findRoom())) {
             throw failForRoom('What is left is for what cannot be had again.');
         }
-        // For small files, this takes as long as the way to the server and back.
-        const opening = this.files.createWriter(target, '');
-        opening.catch(() => undefined);
+        // A file may have been replaced under its address. The browser asks the site before it gives what it kept itself.
+        const ask = (range?: Record<string, string>) =>
+            fetch(url, { headers: { ...headers, ...range }, signal, cache: 'no-cache' });
+        const key = `${target} ${url}`;
+        let part = this.parts.get(key) ?? this.begin(target);
+        this.parts.delete(key);
 
         try {
-            // A file may have been replaced under its address. The browser asks the site before it gives what it kept itself.
-            response = await fetch(url, { headers, signal, cache: 'no-cache' }).catch((error) => {
-                throw signal.aborted ? error : fail('core.platform.errornoanswer', 0);
-            });
-            if (!response.ok) {
-                const body = parseJSON(await response.text().catch(() => '')) || response.statusText;
-                throw new DeviceFileTransferError(
-                    -1,
-                    url,
-                    target,
-                    response.status,
-                    body,
-                    undefined,
-                    (body as { error?: string }).error ||
-                        this.translate.instant('core.platform.errorstatus', { $a: response.status }),
-                );
-            }
+            for (let isWhole = false; !isWhole;) {
+                const { length } = part;
+                response = await ask(length ? { Range: `bytes=${length}-` } : undefined)
+                    // Old browsers first ask the server whether it gives parts at all, and many servers refuse that question.
+                    .catch((error) => (length ? ask() : Promise.reject(error)))
+                    .catch((error) => {
+                        throw signal.aborted ? error : fail('core.platform.errornoanswer', 0);
+                    });
+                if (length && !isRest(response, part)) {
+                    await discard(part);
+                    part = this.begin(target);
+                    if (response.status !== 200) {
+                        void response.body?.cancel();
+                        continue;
+                    }
+                }
+                if (!response.ok) {
+                    const body = parseJSON(await response.text().catch(() => '')) || response.statusText;
+                    throw new DeviceFileTransferError(
+                        -1,
+                        url,
+                        target,
+                        response.status,
+                        body,
+                        undefined,
+                        (body as { error?: string }).error ||
+                            this.translate.instant('core.platform.errorstatus', { $a: response.status }),
+                    );
+                }
 
-            const writer = await opening;
-            await this.receive(response, writer, signal, async (content) => {
-                if (await isPageInstead(response!, url, content)) {
+                const before = part.length;
+                isWhole = await this.receive(response, part, signal, async (content) => {
+                    if (await isPageInstead(response!, url, content)) {
+                        throw fail('core.platform.errorconnectionlost', 0);
+                    }
+                    // Some sites say that all is well, and send the reason why it is not.
+                    const error = await readSentError(response!, content);
+                    if (error) {
+                        throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
+                    }
+                });
+                if (!isWhole && (part.length === before || !part.modified)) {
                     throw fail('core.platform.errorconnectionlost', 0);
                 }
-                // Some sites say that all is well, and send the reason why it is not.
-                const error = await readSentError(response!, content);
-                if (error) {
-                    throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
-                }
-            });
+            }
 
-            return await writer.close();
+            return await (await part.writer).close();
         } catch (error) {
-            await opening.then(
-                (opened) => opened.abort(),
-                () => undefined,
-            );
+            const isLost = signal.aborted || (error instanceof DeviceFileTransferError && error.isLost);
+            if (isLost && part.length && part.modified) {
+                this.parts.set(key, part);
+            } else {
+                await discard(part);
+            }
             if (signal.aborted) {
                 throw new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, source, target);
             }
             if (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED) {
+                await Promise.all([...this.parts.values()].map(discard));
+                this.parts.clear();
                 throw failForRoom(error.message);
             }
-            if (error instanceof IncompleteError) {
-                // The browser tells a lost connection and an answer cut short by the server in the same way.
-                const reached =
-                    error.isCertain ||
-                    (await fetch(url, { method: 'HEAD', headers, signal: AbortSignal.timeout(5000) }).catch(() => undefined));
-                throw reached
-                    ? fail('core.platform.errorincomplete', response?.status)
-                    : fail('core.platform.errorconnectionlost', 0);
+            if (error instanceof DeviceFileError && part.length) {
+                // Some phones close the app's files while they are locked, together with its connections.
+                throw fail('core.platform.errorconnectionlost', 0);
             }
             throw error;
         }
@@ -185,63 +217,88 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         this.current?.abort();
     }
 
+    /** For small files, this takes as long as the way to the server and back. */
+    private begin(target: string): FilePart {
+        const writer = this.files.createWriter(target, '');
+        writer.catch(() => undefined);
+
+        return { writer, length: 0, total: 0, modified: null };
+    }
+
     /**
-     * Writes the answer as it comes. Fails when it ends before all that was announced.
+     * Writes the answer as it comes. Gives false when the connection was lost before the end, and fails when the server ended early.
      *
      * @param checkWhole Is given the whole content of a small file before it is written.
      */
     private async receive(
         response: Response,
-        writer: DeviceFileWriter,
+        part: FilePart,
         signal: AbortSignal,
         checkWhole: (content: Blob) => Promise<void>,
-    ): Promise<void> {
-        // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
-        const isPacked = !!response.headers.get('Content-Encoding');
-        const total = isPacked ? 0 : Number(response.headers.get('Content-Length')) || 0;
+    ): Promise<boolean> {
+        if (!part.length) {
+            // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
+            const isPacked = !!response.headers.get('Content-Encoding');
+            part.total = isPacked ? 0 : Number(response.headers.get('Content-Length')) || 0;
+            part.modified = part.total ? response.headers.get('Last-Modified') : null;
+        }
+        const writer = await part.writer;
         const reader = response.body?.getReader();
-        let loaded = 0;
         let block: Uint8Array<ArrayBuffer>[] = [];
         let blockLength = 0;
+        let isBroken = false;
 
-        for (;;) {
+        for (let isDone = false; !isDone;) {
             const { done, value } = (await reader?.read().catch(() => {
-                throw new IncompleteError(false);
+                isBroken = true;
+
+                return undefined;
             })) ?? { done: true, value: undefined };
+            isDone = done;
             if (value) {
                 block.push(value);
                 blockLength += value.length;
-                loaded += value.length;
             }
-            if (done && loaded === blockLength) {
+            if (done && !isBroken && !part.length) {
                 await checkWhole(new Blob(block));
             }
             if (blockLength >= blockSize || (done && blockLength)) {
                 await writer.write(new Blob(block));
+                part.length += blockLength;
                 block = [];
                 blockLength = 0;
             }
             if (signal.aborted) {
                 throw signal.reason;
             }
-            if (done) {
-                break;
-            }
-            this.progressListener?.({ lengthComputable: total >= loaded, loaded, total });
+            const loaded = part.length + blockLength;
+            this.progressListener?.({ lengthComputable: part.total >= loaded, loaded, total: part.total });
         }
         // Packing can make a small file longer, by a header and a little for each block.
-        const packingMayAdd = 18 + loaded / 1000;
-        if (loaded + packingMayAdd < total) {
-            throw new IncompleteError(true);
+        const packingMayAdd = 18 + part.length / 1000;
+        if (!isBroken && part.length + packingMayAdd < part.total) {
+            const { url, status } = response;
+            const message = this.translate.instant('core.platform.errorincomplete');
+            throw new DeviceFileTransferError(-1, url, '', status, undefined, undefined, message);
         }
+
+        return !isBroken || (part.total > 0 && part.length >= part.total);
     }
 }
 
-class IncompleteError extends Error {
-    /** @param isCertain whether the server itself ended the answer early. */
-    constructor(readonly isCertain: boolean) {
-        super();
-    }
+/** Whether an answer goes on where the part ends, in the same version of the file. */
+function isRest({ status, headers }: Response, { length, total, modified }: FilePart): boolean {
+    // Sites let other pages neither send "If-Range" unasked nor read "Content-Range".
+    return (
+        status === 206 && headers.get('Last-Modified') === modified && Number(headers.get('Content-Length')) === total - length
+    );
+}
+
+async function discard({ writer }: FilePart): Promise<void> {
+    await writer.then(
+        (opened) => opened.abort(),
+        () => undefined,
+    );
 }
 
 /** The user name and password in front of an address's host, if any. */

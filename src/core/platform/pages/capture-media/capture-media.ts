@@ -25,6 +25,7 @@ import { CoreChronoComponent } from '@components/chrono/chrono';
 import { CoreIconComponent } from '@components/icon/icon';
 import { FileEntry } from '@device/files';
 import { DeviceCaptureFailure, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
+import { DeviceWakefulness } from '@device/wakefulness';
 import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -107,6 +108,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly wakefulness = inject(DeviceWakefulness);
     private readonly streamVideo = viewChild<ElementRef<HTMLVideoElement>>('streamVideo');
     private readonly streamAudio = viewChild<ElementRef<HTMLCanvasElement>>('streamAudio');
 
@@ -155,6 +157,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
             try {
                 // Piece by piece, so that a long film does not have to fit into the memory.
                 this.recorder?.start(200);
+                void this.wakefulness.during(() => new Promise((stopped) => this.recorder?.addEventListener('stop', stopped)));
             } catch (error) {
                 this.fail(-1, this.explain(error));
 
