@@ -90,6 +90,23 @@ describe('The parameters of interactive content', () => {
         expect(() => new CoreH5PContentValidator(tree).validateLibrary({ library: 'F 1.0', params: {} })).toThrow('F 1.0');
     });
 
+    it('take the version of a library that is there, and do without one that is not', () => {
+        const semantics: CoreH5PSemanticsField[] = [{ name: 'parts', type: 'list', field: { type: 'library' } }];
+        const libraries = new Map([
+            library('A 1.0', { semantics, preloadedDependencies: needs('B 1.9', 'C 1.0', 'Gone 1.0') }),
+            library('B 1.9', { preloadedDependencies: needs('C 1.1') }),
+            library('B 1.10'),
+            library('C 1.0'),
+        ]);
+        const tree = new CoreH5PDependencyTree(libraries);
+        const parts = ['B 1.2', 'Gone 1.0', 'C 1.0'].map((name) => ({ library: name, params: {} }));
+        const value = { library: 'A 1.0', params: { parts } };
+        new CoreH5PContentValidator(tree).validateLibrary(value);
+
+        expect(value.params.parts.map((part) => part.library)).toEqual(['B 1.10', 'C 1.0']);
+        expect(tree.getAll().map((entry) => libraryToString(entry.library))).toEqual(['B 1.10', 'C 1.0', 'A 1.0']);
+    });
+
     it.each([
         ['<p>1 < 2 > 0</p> <', '<p>1 &lt; 2 &gt; 0</p> &lt;'],
         ['<script>alert(1)</script><!-- x -->', 'alert(1)'],

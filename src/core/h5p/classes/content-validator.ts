@@ -1,7 +1,7 @@
 import { CoreError } from '@classes/error';
 
 import { CoreH5PDependencyTree } from './dependencies';
-import { CoreH5PLibraryData, libraryFromString } from './libraries';
+import { CoreH5PLibraryData, libraryFromString, libraryToString } from './libraries';
 import { escapeText, filterMarkup } from './markup-filter';
 import { copyrightSemantics, CoreH5PSemanticsField, CoreH5PSemanticsOption, metadataSemantics } from './semantics';
 
@@ -67,6 +67,7 @@ export class CoreH5PContentValidator<Library extends CoreH5PLibraryData> {
             throw new CoreError(`Not a library: ${value.library}`);
         }
         const library = this.tree.getLibrary(identifier);
+        value.library = libraryToString(library);
         value.params = this.validateGroup(value.params, { type: 'group', fields: library.semantics || undefined }, false);
         if (isRecord(value.metadata)) {
             value.metadata = this.validateMetadata(value.metadata);
@@ -112,10 +113,17 @@ export class CoreH5PContentValidator<Library extends CoreH5PLibraryData> {
             case 'select':
                 return this.validateSelect(value, field);
             case 'library':
-                return this.validateLibrary(value as CoreH5PLibraryValue, field.extraAttributes);
+                return this.validatePart(value as CoreH5PLibraryValue, field.extraAttributes);
             default:
                 throw new CoreError(`Unknown type of field: ${field.type}`);
         }
+    }
+
+    /** A part whose library the site does not have either is left out. */
+    private validatePart(value: CoreH5PLibraryValue, extraAttributes?: readonly string[]): unknown {
+        const identifier = libraryFromString(value.library ?? '');
+
+        return identifier && !this.tree.findLibrary(identifier) ? null : this.validateLibrary(value, extraAttributes);
     }
 
     private validateText(value: unknown, { tags, font, maxLength = Infinity }: Field): string {

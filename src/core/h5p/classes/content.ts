@@ -39,7 +39,7 @@ export async function prepareContent(
 
     return {
         title: main.title || title,
-        library,
+        library: value.library,
         isFullscreen: !!fullscreen,
         params: JSON.stringify(value.params),
         metadata: validator.validateMetadata({ ...main, ...wrapped.metadata }),

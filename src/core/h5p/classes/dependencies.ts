@@ -20,9 +20,19 @@ export class CoreH5PDependencyTree<Library extends CoreH5PLibraryData = CoreH5PL
     /** @param libraries All libraries that are there, by the names of their folders. */
     constructor(private readonly libraries: ReadonlyMap<string, Library>) {}
 
+    /** A library as it is wanted, or else the newest version that is there: contents and libraries may each name one of their own. */
+    findLibrary(wanted: CoreH5PLibraryBasicData): Library | undefined {
+        const versions = () =>
+            [...this.libraries.values()]
+                .filter(({ machineName }) => machineName === wanted.machineName)
+                .sort((a, b) => a.majorVersion - b.majorVersion || a.minorVersion - b.minorVersion);
+
+        return this.libraries.get(libraryToString(wanted, true)) ?? versions().at(-1);
+    }
+
     /** Fails when the library is not there. */
     getLibrary(library: CoreH5PLibraryBasicData): Library {
-        const found = this.libraries.get(libraryToString(library, true));
+        const found = this.findLibrary(library);
         if (!found) {
             throw new CoreError(`Library not found: ${libraryToString(library)}`);
         }
@@ -41,10 +51,11 @@ export class CoreH5PDependencyTree<Library extends CoreH5PLibraryData = CoreH5PL
         this.entries.set(key, entry);
         for (const kind of ['dynamic', 'preloaded', 'editor'] as const) {
             const recorded = kind === 'preloaded' && type === 'editor' ? 'editor' : kind;
-            for (const needed of library[`${kind}Dependencies`] ?? []) {
-                // Packages come without what only editors need.
-                if (recorded === 'preloaded' || this.libraries.has(libraryToString(needed, true))) {
-                    this.add(this.getLibrary(needed), recorded);
+            for (const name of library[`${kind}Dependencies`] ?? []) {
+                // Packages come without what only editors need, and some without more.
+                const needed = this.findLibrary(name);
+                if (needed) {
+                    this.add(needed, recorded);
                 }
             }
         }
