@@ -57,8 +57,10 @@ export function restoreSourcesInHtml(html: string, paths: Record<string, string>
     const element = convertToElement(html);
     const restore = (child: Element, attribute: string): string | undefined => {
         const written = child.getAttribute(attribute) ?? '';
-        const whole = decodeUriPart(written);
-        if (whole && Object.hasOwn(paths, whole)) {
+        const decoded = decodeUriPart(written);
+        // The paths are decoded, although a name itself may hold "%20".
+        const whole = [decoded, decodeUriPart(decoded)].find((path) => path && Object.hasOwn(paths, path));
+        if (whole !== undefined) {
             child.setAttribute(attribute, paths[whole]);
 
             return whole;

@@ -99,14 +99,14 @@ describe('Pages', () => {
         const contents = [
             entry('/img/', 'a b.png'),
             entry('/sub/', 'index.html'),
-            entry('/', 'notes.pdf'),
+            entry('/', 'notes%20.pdf'),
             entry('/', 'index.html', `${base}/index.html?forcedownload=1`),
         ];
         const helper = TestBed.inject(AddonModPageHelperProvider);
         expect(contents.map((file) => helper.isMainPage(file))).toEqual([false, false, false, true]);
 
         vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'downloadUrl').mockResolvedValue('');
-        getText.mockResolvedValue('<img src="img/a%20b.png"><img src="./img/a%20b.png"><a href="notes.pdf">x</a>');
+        getText.mockResolvedValue('<img src="img/a%20b.png"><img src="./img/a%20b.png"><a href="notes%2520.pdf">x</a>');
         const html = await helper.getPageHtml(contents, 9);
         const urls = [...html.matchAll(/(?:src|href)="([^"]*)"/g)].map(([, url]) => url);
         expect(urls).toEqual([contents[0].fileurl, './img/a%20b.png', contents[2].fileurl]);
