@@ -292,7 +292,7 @@ export class Control {
     }
 
     /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. Gives its address. */
-    addFile(activity: string, path: string, content = 'a file'): string {
+    addFile(activity: string, path: string, content: string | Buffer = 'a file'): string {
         const { id } = this.site.state.moduleCalled(activity);
         const parts = path.split('/');
         const filename = parts.pop()!;

@@ -1,5 +1,8 @@
-import type { Locator } from '@playwright/test';
+import { readFileSync } from 'node:fs';
 
+import type { Locator, Page } from '@playwright/test';
+
+import { shipsBell } from '../demo-site/school/sound.ts';
 import { courseButton, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 test.use(packagesPlay);
@@ -32,6 +35,46 @@ test('files, books and packages are shown, and shown again without a network', a
     for (const [name, find] of Object.entries(whatIsSeen)) {
         await expect(find(await openActivity(app, site, name))).toBeVisible();
     }
+});
+
+test('files of each kind open from the device, and pages play with what lies beside them', async ({ app, site, context }) => {
+    const add = (name: string, content: string | Buffer) =>
+        site.control.addFile('A folder', `mod_folder/content/0/${name}`, content);
+    add('tides.webm', readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`));
+    add('bell.wav', shipsBell.content);
+    add('dot.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6"/></svg>');
+    add('new.py', '# Grüße');
+    add('old.txt', Buffer.from('Grüße', 'latin1'));
+    add(
+        'exercise 1.html',
+        '<img src="dot.svg" onload="document.title = width"><button onclick="textContent = document.title">Count</button>',
+    );
+    await logInAs(app, site);
+    await openActivity(app, site, 'A folder');
+    const folder = screen(app, 'course-module-index').last();
+    const plays = (page: Page) => page.locator('video, audio').evaluate(({ duration }: HTMLMediaElement) => duration > 1);
+    const reads = async (page: Page) => (await page.locator('body').innerText()).includes('Grüße');
+    const draws = async (page: Page) => (await page.locator('svg').count()) === 1;
+    const kinds = { 'tides.webm': plays, 'bell.wav': plays, 'dot.svg': draws, 'new.py': reads, 'old.txt': reads };
+    for (const [name, isShown] of Object.entries(kinds)) {
+        const opening = context.waitForEvent('page');
+        await folder.getByText(name, { exact: true }).click();
+        const opened = await opening;
+        await expect.poll(() => isShown(opened), name).toBe(true);
+        await opened.close();
+    }
+
+    const count = async () => {
+        await folder.getByText('exercise 1.html', { exact: true }).click();
+        const page = screen(app, 'viewer-iframe');
+        const exercise = page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
+        await exercise.getByRole('button', { name: 'Count' }).click();
+        await expect(exercise.getByRole('button', { name: '12' })).toBeVisible();
+        await page.getByRole('button', { name: 'Back', exact: true }).click();
+    };
+    await count();
+    await goOffline(app);
+    await count();
 });
 
 test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {

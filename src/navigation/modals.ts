@@ -152,6 +152,13 @@ export class CoreModals {
         return this.opened.size > 0;
     }
 
+    /** The stack inside the modal that was opened last: a page on another one would lie below it. */
+    getTopStack(): NavController | undefined {
+        const top = [...this.opened].at(-1);
+
+        return top && stacks.get(top);
+    }
+
     /** Hides what is open while another page has the whole window. Modals of that page come later, and show. */
     setAside(): void {
         for (const modal of this.opened) {

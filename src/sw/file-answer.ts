@@ -1,4 +1,5 @@
 // What web servers do with files, for the service workers.
+import { POOL_MARK } from '../core/platform/classes/stored-path';
 import { extToMime } from '../providers/utils/mimetype-table';
 
 /** Text that is not told to be anything else is what the app writes: UTF-8. Pages and styles say it themselves. */
@@ -11,9 +12,9 @@ export function mimetypeOf(name: string): string {
     return utf8.test(type) ? `${type}; charset=utf-8` : type;
 }
 
-/** Under which name a browser saves a stored file: without the mark by which the file pool tells files of one name apart. */
+/** Under which name a browser saves a stored file. */
 export function dispositionOf(storedName: string): string {
-    const name = storedName.replace(/_[0-9a-f]{32}(?=\.[^.]*$|$)/, '');
+    const name = storedName.replace(POOL_MARK, '');
     const escaped = encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 
     return `inline; filename*=UTF-8''${escaped}`;

@@ -60,11 +60,16 @@ describe('stored files', () => {
         expect((await ask('sites/1/data', { method: 'POST' })).status).toBe(405);
     });
 
-    it('runs nothing that is stored', async () => {
+    it('runs nothing that is stored, and lets the browser play and show the rest', async () => {
         const root = new MemoryFolder('');
-        for (const name of ['a.html', 'a.svg', 'a.js', 'a.pdf']) {
+        const texts = { 'new.py': 'Grüße', 'old.txt': new Uint8Array([0x47, 0x72, 0xfc, 0xdf, 0x65]) };
+        const others = ['a.html', 'a.xhtml', 'a.svg', 'a.xml', 'a.js', 'a.pdf', 'a.mp4', 'a.mp3', 'a.png'];
+        for (const [name, content] of Object.entries({
+            ...texts,
+            ...Object.fromEntries(others.map((other) => [other, '123'])),
+        })) {
             const writable = await (await root.getFileHandle(name, { create: true })).createWritable();
-            await writable.write('12345');
+            await writable.write(content);
             await writable.close();
         }
         const ask = (path: string, destination: string) =>
@@ -73,7 +78,7 @@ describe('stored files', () => {
             );
 
         for (const destination of ['document', 'iframe', 'object', 'embed', '']) {
-            for (const name of ['a.html', 'a.svg', 'a.js']) {
+            for (const name of ['a.html', 'a.xhtml', 'a.svg', 'a.xml']) {
                 const policy = (await ask(name, destination)).headers.get('Content-Security-Policy');
                 expect(policy).toMatch(/^sandbox/);
                 expect(policy).not.toMatch(/allow-(?:scripts|same-origin)/);
@@ -82,6 +87,12 @@ describe('stored files', () => {
         for (const destination of ['script', 'worker', 'serviceworker']) {
             expect((await ask('a.js', destination)).status).toBe(403);
         }
-        expect((await ask('a.pdf', 'document')).headers.has('Content-Security-Policy')).toBe(false);
+        // Players and viewers of browsers get no file in a sandbox.
+        for (const name of ['a.pdf', 'a.mp4', 'a.mp3', 'a.png', ...Object.keys(texts)]) {
+            expect((await ask(name, 'document')).headers.has('Content-Security-Policy')).toBe(false);
+        }
+        const typeOf = async (name: string) => (await ask(name, 'document')).headers.get('Content-Type');
+        expect(await typeOf('new.py')).toBe('text/plain; charset=utf-8');
+        expect(await typeOf('old.txt')).toBe('text/plain; charset=windows-1252');
     });
 });

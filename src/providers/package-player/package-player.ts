@@ -13,6 +13,7 @@ import { getPlayerOrigin } from '../../player/origins';
 import { CorePackageFiles, PackageFiles } from './package-files';
 import { CorePackageOrigin, CorePackageOrigins } from './package-origins';
 import { CorePackageInterface, CorePackagePlayerOptions, CorePlayedPackage, runHiddenPlayer } from './played-package';
+import { CoreSitePages } from './site-pages';
 
 export type { CorePackageFiles } from './package-files';
 export type { CorePackageInterface, CorePackageStart, CorePlayedPackage } from './played-package';
@@ -27,6 +28,7 @@ export class CorePackagePlayer {
     private readonly translate = inject(TranslateService);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly origins = inject(CorePackageOrigins);
+    private readonly sitePages = inject(CoreSitePages);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackagePlayer');
 
     /** Whether what lies at this address needs the player: stored pages do, and nothing else. */
@@ -49,7 +51,7 @@ export class CorePackagePlayer {
         frame.setAttribute('sandbox', [...FRAME_RIGHTS, 'allow-modals'].join(' '));
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
 
-        const files = this.open(played);
+        const files = await this.open(played);
         const { packageInterface: used } = options;
         const place = this.getPlace(files);
         const archive = await files.getArchive();
@@ -81,12 +83,20 @@ export class CorePackagePlayer {
         if (!navigator.serviceWorker) {
             return;
         }
-        const place = this.getPlace(typeof played === 'string' ? this.open(played) : played);
+        const place = this.getPlace(typeof played === 'string' ? await this.open(played) : played);
         await this.origins.add(place);
         try {
             await runHiddenPlayer(place.origin, { name: place.name });
         } catch (error) {
             this.logger.warn('A package will not play without a network.', error);
+        }
+    }
+
+    /** The same for single pages, of which some may belong together. */
+    async prepareAll(addresses: readonly string[]): Promise<void> {
+        const pages = await Promise.all(addresses.map((address) => this.open(address)));
+        for (const page of new Map(pages.map((opened) => [opened.id, opened])).values()) {
+            await this.prepare(page);
         }
     }
 
@@ -100,13 +110,15 @@ export class CorePackagePlayer {
         played: string | Pick<CorePackageFiles, 'id' | 'siteId'>,
         { name, store }: Pick<CorePackageInterface, 'name' | 'store'>,
     ): Promise<void> {
-        const place = this.getPlace(typeof played === 'string' ? this.open(played) : played);
+        const place = this.getPlace(typeof played === 'string' ? await this.open(played) : played);
         const options = { packageInterface: { store } };
         await runHiddenPlayer(place.origin, { name: place.name, interface: { name, data: {} } }, options);
     }
 
-    private open(played: string | CorePackageFiles): CorePackageFiles {
-        return typeof played === 'string' ? new PackageFiles(played, this.files) : played;
+    private async open(played: string | CorePackageFiles): Promise<CorePackageFiles> {
+        return typeof played === 'string'
+            ? ((await this.sitePages.open(played)) ?? new PackageFiles(played, this.files))
+            : played;
     }
 
     private getPlace({ id, siteId }: Pick<CorePackageFiles, 'id' | 'siteId'>): CorePackageOrigin {

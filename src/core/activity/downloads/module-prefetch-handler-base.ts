@@ -2,9 +2,11 @@ import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { storedFilesBase } from '@device/stored-files';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -36,6 +38,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     protected readonly filterHelper = inject(CoreFilterHelperProvider);
     protected readonly pluginFileDelegate = inject(CorePluginFileDelegate);
+    protected readonly player = inject(CorePackagePlayer);
 
     isEnabled(): boolean | Promise<boolean> {
         return true;
@@ -79,13 +82,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         module: CoreCourseModuleData,
         instance?: { intro?: string; introfiles?: CoreWSExternalFile[] },
     ): CoreWSExternalFile[] {
-        if (instance?.introfiles) {
-            return instance.introfiles;
-        }
-
-        return this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(
-            instance?.intro || module.description || '',
-        );
+        return this.filepoolProvider.getFilesOfText(instance?.intro || module.description, instance?.introfiles);
     }
 
     /** The files of the module's introduction. Handlers that can read their activity's record override this. */
@@ -136,6 +133,15 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         if (!this.appProvider.isOnline()) {
             throw new CoreError(this.translate.instant('core.networkerrormsg'));
         }
+    }
+
+    /** Gets pages among the files that were just downloaded ready to play without a network. Never fails. */
+    protected async preparePages(id: number, siteId: string): Promise<void> {
+        const files = await this.filepoolProvider.getFilesByComponent(siteId, this.component, id).catch(() => []);
+        const pages = files.filter(({ extension }) => ['html', 'htm', 'xhtml'].includes(extension));
+        await this.player.prepareAll(
+            pages.map(({ path }) => storedFilesBase() + path.split('/').map(encodeURIComponent).join('/')),
+        );
     }
 
     protected getUniqueId(id: number): string {

@@ -1,7 +1,4 @@
-import { inject } from '@angular/core';
-
 import { storedFilesBase } from '@device/stored-files';
-import { CorePackagePlayer } from '@providers/package-player/package-player';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -9,8 +6,6 @@ import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-b
 
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
-    private readonly player = inject(CorePackagePlayer);
-
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
         return this.downloadOrPrefetch(module, courseId, false, dirPath, siteId);
     }
@@ -104,8 +99,6 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
                 : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
-        if (dirPath) {
-            await this.player.prepare(`${storedFilesBase()}${dirPath}/`);
-        }
+        await (dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId));
     }
 }

@@ -1,31 +1,49 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 
 import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceFiles } from '@device/files';
 import { storedFilesBase } from '@device/stored-files';
+import { CoreModals } from '@navigation/modals';
+import { CoreAppProvider } from '@providers/app';
 
-import { openEmptyWindow } from './held-window';
+import { openEmptyWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, shareFile } from './home-screen';
-import { decodePath, encodePath } from './stored-path';
+import { decodePath, encodePath, POOL_MARK } from './stored-path';
 
-/** Shows files in a window of the browser. */
+/** Shows files in a window of the browser, and pages on a screen of the app: only there their scripts may run. */
 @Injectable()
 export class BrowserFileOpener extends DeviceFileOpener {
     private readonly files = inject(DeviceFiles);
+    private readonly injector = inject(Injector);
 
     async open(path: string, mimeType?: string): Promise<boolean> {
         const base = storedFilesBase();
         // Callers hand over addresses whose escapes are decoded.
         const inner = path.startsWith(base) ? path.slice(base.length) : path;
-        const entry = await this.files
-            .getFile(base, inner)
-            .catch(() => this.files.getFile(base + encodePath(decodePath(inner)), ''));
+        const find = (name: string) =>
+            this.files.getFile(base, name).catch(() => this.files.getFile(base + encodePath(decodePath(name)), ''));
+        let place = '';
+        const entry = await find(inner).catch(() => {
+            // What follows a hash sign is no part of the name then, but a page of a document.
+            place = /#[^/]*$/.exec(inner)?.[0] ?? '';
+
+            return find(inner.slice(0, inner.length - place.length));
+        });
+        if (mimeType === 'text/html' || mimeType === 'application/xhtml+xml') {
+            releaseWindow();
+            const params = { title: entry.name.replace(POOL_MARK, ''), url: entry.toURL() + place };
+            const stack =
+                this.injector.get(CoreModals).getTopStack() ?? this.injector.get(CoreAppProvider).getRootNavController();
+            await stack.push('CoreViewerIframePage', params);
+
+            return true;
+        }
         if (isOnHomeScreen) {
             return shareFile(await entry.file(), mimeType);
         }
         const page = openEmptyWindow();
         if (page) {
-            page.location.href = entry.toURL();
+            page.location.href = entry.toURL() + place;
         }
 
         return !!page;

@@ -4,6 +4,9 @@
 const refused = /["*:<>?|\\\u0000-\u001f]|[. ]$/g;
 const moved = /[\uf000-\uf07f]/g;
 
+/** By which the file pool tells files of one name apart. People know them without it. */
+export const POOL_MARK = /_[0-9a-f]{32}(?=\.[^.]*$|$)/;
+
 export class PathError extends Error {}
 
 /** The names that lead to a path, from the top. Escapes for blanks count as blanks, and accents are written in one way. */

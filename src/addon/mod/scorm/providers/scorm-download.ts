@@ -4,7 +4,6 @@ import { CoreError } from '@classes/error';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
-import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { inParts } from '@providers/utils/promises';
@@ -21,7 +20,6 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
     readonly progress = signal<ReadonlyMap<string, number>>(new Map());
 
     private readonly files = inject(CoreFileProvider);
-    private readonly player = inject(CorePackagePlayer);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly syncProvider = inject(CoreSyncProvider);
 

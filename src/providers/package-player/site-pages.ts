@@ -1,0 +1,68 @@
+import { inject, Service } from '@angular/core';
+
+import { DeviceFiles } from '@device/files';
+import { storedFilesBase } from '@device/stored-files';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolIdentity } from '@providers/filepool/identity';
+import { CoreFilepoolStore } from '@providers/filepool/store';
+
+import { decodePath } from '../../player/messages';
+import type { CorePackageFiles } from './package-files';
+
+/** A page of the pool: its name there is that of its entry. */
+const POOL_PAGE = /^sites\/([^/]+)\/filepool\/([^/]+_[0-9a-f]{32})\.\w+$/;
+
+/**
+ * The file area in which a file of a site lies, and its path in there. The number in front of the path tells whose files they are, such
+ * as which handed-in work, so it belongs to the area. What people keep for themselves lies side by side, whoever it is from.
+ */
+const AREA = /^([^?#]*\/pluginfile\.php\/\d+\/(?!user\/)[^/?#]+\/[^/?#]+\/(?:\d+\/)?)([^?#]+)/;
+
+/**
+ * Finds the files around single pages that a site keeps with others, as in a folder: pictures and scripts of the same file area, on the
+ * device or else on the site, and nothing else.
+ */
+@Service()
+export class CoreSitePages {
+    private readonly device = inject(DeviceFiles);
+    private readonly files = inject(CoreFilepoolFiles);
+    private readonly identity = inject(CoreFilepoolIdentity);
+    private readonly store = inject(CoreFilepoolStore);
+
+    /** Gives nothing for a page that is alone. */
+    async open(url: string): Promise<CorePackageFiles | undefined> {
+        const [address, place] = /^([^?#]*)(.*)$/.exec(url)!.slice(1);
+        const [, siteId, fileId] = POOL_PAGE.exec(decodePath(address.slice(storedFilesBase().length))) ?? [];
+        const page = fileId ? await this.store.findFile(siteId, fileId) : undefined;
+        const [, area, path] = AREA.exec(page?.url ?? '') ?? [];
+        if (!path) {
+            return undefined;
+        }
+        const [owner] = await this.store.getFileLinks(siteId, fileId);
+        const fetch = async (names: string[]) => {
+            const request = { siteId, url: area + names.map(encodeURIComponent).join('/') };
+
+            return (await this.files.obtain({ ...request, component: owner?.component, componentId: owner?.componentId })).url;
+        };
+
+        return {
+            id: `${siteId}/${this.identity.removeRevisionFromUrl(area)}`,
+            siteId,
+            start: path + place,
+            getArchive: async () => undefined,
+            find: async (wanted) => {
+                const names = wanted.split('/');
+                if (names.some((name) => /^\.{0,2}$/.test(name))) {
+                    return null;
+                }
+                try {
+                    const found = wanted === decodePath(path) ? address : await fetch(names);
+
+                    return await (await this.device.getFile(found, '')).file();
+                } catch {
+                    return null;
+                }
+            },
+        };
+    }
+}
