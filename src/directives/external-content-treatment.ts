@@ -180,8 +180,8 @@ export class CoreExternalContentTreatment {
     ): Promise<string> {
         const isImage = element.tagName.toUpperCase() === 'IMG';
         const downloadUnknown = isImage || element.tagName.toUpperCase() === 'TRACK' || attribute === 'poster';
-        // A place in a film, or a part of a drawing: the copy has it too.
-        const [address, place = ''] = element.tagName.toUpperCase() === 'A' ? [url] : url.split(/(?=#)/, 2);
+        // A page of a document, a place in a film, or a part of a drawing: the copy has it too.
+        const [address, place = ''] = url.split(/(?=#)/, 2);
         const request = { siteId, url: address, component, componentId };
         if (element.tagName.toUpperCase() === 'TRACK') {
             // Browsers take subtitles from the app's own origin only.

@@ -127,7 +127,7 @@ export class CoreLinkOpener {
     private async openFile(fileurl: string): Promise<void> {
         const loading = this.dom.showModalLoading();
         try {
-            const filename = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(fileurl));
+            const filename = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(fileurl.split('#')[0]));
             await this.fileHelper.downloadAndOpenFile({ fileurl, filename });
         } finally {
             await loading.dismiss();

@@ -12,6 +12,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreFilepoolProvider } from './filepool';
+import { withoutForcedDownload } from './filepool/identity';
 import { CoreFilepoolComponentId, CoreFilepoolCopy, CoreFilepoolRequest } from './filepool/records';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -97,11 +98,12 @@ export class CoreFileHelperProvider {
             return;
         }
         if (this.urls.isLocalFileUrl(url)) {
-            return this.utils.openFile(url);
+            // Links may lead to a page of a document.
+            return this.utils.openFile(url + (/#.*$/s.exec(fileUrl)?.[0] ?? ''));
         }
 
         try {
-            await this.utils.openOnlineFile(url + EMBEDDED_MARK);
+            await this.utils.openOnlineFile(withoutForcedDownload(url) + EMBEDDED_MARK);
         } catch (error) {
             if (!this.files.isAvailable()) {
                 throw error;

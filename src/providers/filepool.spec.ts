@@ -457,6 +457,20 @@ describe('the file pool', () => {
         expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADED);
     });
 
+    it("fetches a picture again that the site's editor says was changed since", async () => {
+        const fileurl = demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/plan.svg', 'old');
+        const read = async (url: string) => files.readFile(await pool.getUrlByUrl(siteId, url));
+        await download({ fileurl });
+        demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/plan.svg', 'new');
+        const changed = `${fileurl}?time=${Date.now() + 1}`;
+        await until(() => Date.now() > Number(changed.split('=')[1]));
+
+        expect(await read(fileurl)).toBe('old');
+        await pool.getUrlByUrl(siteId, changed);
+        await until(async () => (await read(fileurl).catch(() => '')) === 'new');
+        expect(await read(changed)).toBe('new');
+    });
+
     it('shows what it has, however old, while the site keeps silent', async () => {
         const [file] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const url = file.fileurl!;
@@ -549,5 +563,23 @@ describe('the file pool', () => {
         vi.spyOn(await TestBed.inject(CoreSitesProvider).getSite(siteId), 'canDownloadFiles').mockReturnValue(false);
         await pool.addFilesToQueue(siteId, [file], component, 1);
         await expect(pool.prefetchPackage(siteId, [file], component, 2)).rejects.toThrow('does not let the app download');
+    });
+
+    it('downloads for a text what it shows from elsewhere too, and does without what another host keeps for itself', async () => {
+        const listed = [{ fileurl: demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/a b.svg') }];
+        const elsewhere = demo.control.addFile('Two hundred pictures', 'mod_page/content/0/b.svg').replace('/webservice', '');
+        const [drawn, foreign] = [`${demo.url}/pix/shore.svg`, 'http://localhost:1/pluginfile.php/1/mod_page/content/0/c.png'];
+        const shown = [`${listed[0].fileurl.replace(' ', '%20')}?time=1700000000000`, elsewhere, foreign, drawn];
+        const text = `<a href="${demo.url}/pluginfile.php/1/mod_page/content/0/d.pdf"></a><img src="${shown.join('"><img src="')}">`;
+
+        const found = pool.getFilesOfText(text, listed);
+        expect(found.map(({ fileurl }) => fileurl)).toEqual([listed[0].fileurl, elsewhere, foreign, drawn]);
+        await pool.prefetchPackage(siteId, found, component, 1);
+        expect(await Promise.all(found.map((file) => stateOf(file)))).toEqual([
+            DOWNLOADED,
+            DOWNLOADED,
+            NOT_DOWNLOADED,
+            DOWNLOADED,
+        ]);
     });
 });

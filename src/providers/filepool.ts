@@ -618,6 +618,15 @@ export class CoreFilepoolProvider {
         return this.extractDownloadableFilesFromHtml(html).map((fileurl) => ({ fileurl }));
     }
 
+    /**
+     * What to download for a text.
+     *
+     * @param listed The files that the site says belong to it. Where it says nothing, all count that the text links to.
+     */
+    getFilesOfText(html = '', listed?: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
+        return listed ? this.texts.getFiles(html, listed) : this.extractDownloadableFilesFromHtmlAsFakeFileObjects(html);
+    }
+
     private complete(request: FileRequest): CoreFilepoolRequest {
         return { ...request, siteId: this.account(request.siteId) };
     }

@@ -34,7 +34,7 @@ export class CoreWindow {
     }
 
     private static async openFile(url: string): Promise<void> {
-        const filename = url.substring(url.lastIndexOf('/') + 1);
+        const filename = url.split('#')[0].split('/').at(-1);
         if (!CoreFileHelper.instance.isOpenableInApp({ filename })) {
             try {
                 await CoreFileHelper.instance.showConfirmOpenUnsupportedFile();

@@ -181,7 +181,8 @@ export class CoreFilepoolDownloads {
             }
             onProgress(progress);
         };
-        const transfer = () => (running ??= this.ws.downloadFile(url, path, !ownPath, noteProgress));
+        const addExtension = !ownPath && !this.hasUnknownEnding(url);
+        const transfer = () => (running ??= this.ws.downloadFile(url, path, addExtension, noteProgress));
         const file = await (schedule ? Promise.race([schedule(transfer), hurried.then(transfer)]) : transfer());
 
         try {
@@ -219,6 +220,13 @@ export class CoreFilepoolDownloads {
 
     private getPoolPath(siteId: string, fileId: string, url: string, known?: CoreFilepoolFileEntry): string {
         return this.store.buildFilePath(siteId, fileId, this.mimetypes.guessExtensionFromUrl(url) ?? known?.extension);
+    }
+
+    /** Whether a program knows a file by its ending, though the app does not: "game.sb3" is no "game.sb3.zip". */
+    private hasUnknownEnding(url: string): boolean {
+        const name = this.urls.isDownloadableUrl(url) ? this.urls.getLastFileWithoutParams(url) : '';
+
+        return /[^.]\.[a-z][a-z0-9]{0,7}$/i.test(name) && !this.mimetypes.guessExtensionFromUrl(name);
     }
 
     private async removeFromDisk(path: string): Promise<void> {

@@ -84,6 +84,10 @@ export class CoreFilepoolFiles {
         const isOnline = this.app.isOnline();
         // A silent site would leave a gap in place of the copy.
         const canAsk = isOnline && !(await this.sites.getSite(siteId)).isSilent();
+        if (stored && canAsk && stored.downloadTime < this.identity.getEditTime(request.url)) {
+            stored.stale = 1;
+            await this.store.invalidateFile(siteId, file.fileId);
+        }
         if (!stored || (canAsk && this.store.isFileOutdated(stored, file.revision, file.timemodified))) {
             void queue();
 

@@ -28,6 +28,8 @@ describe('names of stored files', () => {
             `${site}/webservice/pluginfile.php/${file}/3/a%20b.pdf?token=abc&offline=1`,
             `${site}/webservice/pluginfile.php/${file}/4/a%20b.pdf?forcedownload=1&token=def`,
             `${site}/tokenpluginfile.php/0123abc/${file}/5/a b.pdf?offline=1`,
+            `${site}/pluginfile.php/${file}/5/a%20b.pdf?time=1700000000000`,
+            `${site}/pluginfile.php/${file}/5/a%20b.pdf#page=12`,
         ].map((url) => identity.getFileIdByUrl(url));
         expect(new Set(ids).size).toBe(1);
         expect(ids[0]).toMatch(/^a b_[0-9a-f]{32}$/);
@@ -36,6 +38,13 @@ describe('names of stored files', () => {
             identity.getFileIdByUrl(`${site}/pluginfile.php/${file}/0/${name}`),
         );
         expect(new Set([...ids, ...others]).size).toBe(6);
+    });
+
+    it('hold all of a name, whatever stands in it', () => {
+        const names = ['Who am I? Sheet 2.docx', 'Who am I? Sheet 3.docx', 'C# 1.pdf', 'C# 2.pdf'];
+        const ids = names.map((name) => identity.getFileIdByUrl(`${site}/pluginfile.php/${file}/0/${encodeURIComponent(name)}`));
+        expect(ids[0]).toMatch(/^Who am I_ Sheet 2_[0-9a-f]{32}$/);
+        expect(new Set(ids).size).toBe(4);
     });
 
     it.each([

@@ -25,6 +25,16 @@ export function withoutAccessKey(url: string): string {
 /** Matches a parameter with what joins it to the others. */
 const parameter = (name: string) => new RegExp(`[?]${name}=[^&#]*(?=#|$)|(?<=[?])${name}=[^&#]*&|&${name}=[^&#]*`, 'g');
 
+/** Browsers save what comes from such an address, and play and show it else. */
+export const withoutForcedDownload = (url: string): string => url.replace(parameter('forcedownload'), '');
+
+/**
+ * The address of a site's file without what only says how to show it: a page of a document, a place in a film, or the time by which the
+ * site's editor has browsers ask again. That must go while names are still escaped: they may hold "#" and "?".
+ */
+const withoutAdditions = (url: string): string =>
+    url.includes('/webservice/pluginfile.php/') ? url.replace(/#.*$/s, '').replace(parameter('time'), '') : url;
+
 /** The address of a site's file for everybody. */
 export function withoutKeys(url: string): string {
     return withoutAccessKey(url).replace(parameter('token'), '').replace(parameter('offline'), '');
@@ -42,12 +52,15 @@ export class CoreFilepoolIdentity {
     readonly urlAttributes = ['token', 'offline', 'forcedownload'].map(parameter);
 
     getFileIdByUrl(fileUrl: string): string {
-        const address = this.removeRevisionFromUrl(
-            withoutAccessKey(fileUrl).replace(/(?<!\/webservice)\/pluginfile\.php\//, '/webservice/pluginfile.php/'),
+        const address = withoutAdditions(
+            this.removeRevisionFromUrl(
+                withoutAccessKey(fileUrl).replace(/(?<!\/webservice)\/pluginfile\.php\//, '/webservice/pluginfile.php/'),
+            ),
         );
-        const canonical = this.removeAttributes(this.text.decodeHTML(this.text.decodeURIComponent(address)));
+        const decode = (url: string) => this.removeAttributes(this.text.decodeHTML(this.text.decodeURIComponent(url)));
 
-        return this.addHashToFilename(canonical, this.guessFilenameFromUrl(canonical));
+        // A question mark in a name does not end it.
+        return this.addHashToFilename(decode(address), this.guessFilenameFromUrl(decode(address.replace(/%3f/gi, '_'))));
     }
 
     /** The part of a file's name that people can read. */
@@ -104,6 +117,14 @@ export class CoreFilepoolIdentity {
         const revision = args && this.pluginFiles.getComponentRevisionRegExp(args)?.exec(url)?.[1];
 
         return parseInt(revision ?? '', 10) || 0;
+    }
+
+    /** When the site's editor last had browsers ask for a picture again, in milliseconds. It says so in the address. */
+    getEditTime(url: string): number {
+        const time = Number(/[?&](?:amp;)?time=(\d{13})(?=[&#]|$)/.exec(url)?.[1] ?? 0);
+
+        // By the clock of whoever edited it, which may be ahead.
+        return time < Date.now() ? time : 0;
     }
 
     /** Whether a file that changes gets another address. */

@@ -5,7 +5,10 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
+import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { isFileOfSite } from '@providers/site/addresses';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -43,6 +46,8 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
 /** Downloads whole lists of files, and keeps the status of those that are packages. */
 @Service()
 export class CoreFilepoolLists {
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFilepoolFiles);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
@@ -168,12 +173,19 @@ export class CoreFilepoolLists {
         }
     }
 
-    /** Whether the app can get no copy of a file, however often it asks: there is none, or the site keeps it for itself. */
+    /**
+     * Whether the app can get no copy of a file, however often it asks: there is none, or whoever has it keeps it for themselves. Browsers
+     * don't tell that from a lost connection, so only for its own files the site is asked again.
+     */
     private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
         if (isMissing(error) || this.utils.isWebServiceError(error)) {
             return true;
         }
         const fileurl = file.url || file.fileurl;
+        const site = await this.sites.getSite(siteId);
+        if (fileurl && this.app.isOnline() && !isFileOfSite(fileurl, site.getURL())) {
+            return true;
+        }
 
         return !(await this.pluginFiles.isFileDownloadable({ ...file, fileurl }, siteId)).downloadable;
     }

@@ -3,11 +3,14 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
 import { convertToElement, extractUrlsFromCSS, findDownloadableFiles, replaceUrlsInCSS } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { describeError } from '@providers/utils/secrets';
+import { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreFilepoolFiles } from './files';
+import { CoreFilepoolIdentity } from './identity';
 import { CoreFilepoolComponentId } from './records';
 
 /** Finds the files that texts and style sheets refer to. */
@@ -15,6 +18,8 @@ import { CoreFilepoolComponentId } from './records';
 export class CoreFilepoolTexts {
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly files = inject(CoreFileProvider);
+    private readonly identity = inject(CoreFilepoolIdentity);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
@@ -56,9 +61,32 @@ export class CoreFilepoolTexts {
     extractDownloadableFilesFromHtml(html: string): string[] {
         const element = convertToElement(html);
 
-        return [
-            ...findDownloadableFiles(element, (url) => this.urls.isDownloadableUrl(url)),
-            ...this.pluginFiles.getDownloadableFilesFromHTML(element),
-        ];
+        return [...this.findFiles(element), ...this.pluginFiles.getDownloadableFilesFromHTML(element)];
+    }
+
+    /**
+     * The files that come with a text, and what else it shows: who copies a text into another activity leaves its pictures where they
+     * were.
+     */
+    getFiles(html: string, listed: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
+        if (!/<(?:img|audio|video|source)\b/i.test(html)) {
+            return [...listed];
+        }
+        const element = convertToElement(html);
+        element.querySelectorAll('a').forEach((link) => link.removeAttribute('href'));
+        const known = new Set(listed.map(({ fileurl, url }) => this.identity.getFileIdByUrl(fileurl || url || '')));
+        const pictures = new Set([...element.querySelectorAll('img')].map(({ src }) => src));
+        const others = this.findFiles(element).filter((fileurl) => !known.has(this.identity.getFileIdByUrl(fileurl)));
+
+        // Nobody has to be asked for a picture, although its size is not known.
+        return [...listed, ...others.map((fileurl) => (pictures.has(fileurl) ? { fileurl, filesize: 0 } : { fileurl }))];
+    }
+
+    /** The site also draws pictures for texts, such as formulas. */
+    private findFiles(element: HTMLElement): string[] {
+        const site = this.sites.getCurrentSite();
+        const drawn = [...element.querySelectorAll('img')].map(({ src }) => src).filter((src) => site?.containsUrl(src));
+
+        return [...new Set([...findDownloadableFiles(element, (url) => this.urls.isDownloadableUrl(url)), ...drawn])];
     }
 }

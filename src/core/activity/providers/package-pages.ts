@@ -4,6 +4,7 @@ import { CoreError } from '@classes/error';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { withoutForcedDownload } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreConstants } from '@singletons/constants';
 
@@ -65,7 +66,7 @@ export class CoreCoursePackagePages {
 
     private async getOnlineAddress(url: string, siteId: string): Promise<string> {
         const site = await this.sites.getSite(siteId);
-        const address = await site.checkAndFixPluginfileURL(url.replace(/([?&])forcedownload=\d+&?/, '$1'));
+        const address = await site.checkAndFixPluginfileURL(withoutForcedDownload(url));
         // Scripts of the page read where they are, so that must not tell them the account's token.
         if (!address.includes('/tokenpluginfile.php/')) {
             throw new CoreError();

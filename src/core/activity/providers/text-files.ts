@@ -9,6 +9,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 /** Whose file it is. */
 export interface CoreCourseTextFileOwner {
@@ -42,17 +43,25 @@ export class CoreCourseTextFiles {
         return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner, timemodified)), paths);
     }
 
-    /** Downloads the packages that texts among these files show, if they are so small that nobody has to be asked. */
+    /**
+     * Downloads what texts among these files show from elsewhere: pictures and the like, and packages, if those are so small that nobody
+     * has to be asked.
+     */
     async downloadEmbedded(contents: CoreCourseModuleContent[] = [], owner: CoreCourseTextFileOwner): Promise<void> {
         const { siteId, component, moduleId } = owner;
         const urls = new Set<string>();
+        const media = new Map<string, CoreWSExternalFile>();
         for (const { fileurl, filename, timemodified } of contents) {
             if (fileurl && /\.html?$/i.test(filename ?? '')) {
                 const text = await this.ws.getText(await this.getAddress(fileurl, owner, timemodified));
                 // Packages stand in frames. All of a long text would take its time.
-                const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<iframe\b[^>]*>/gi);
-                const frames = convertToElement(tags?.join('</iframe>') ?? '');
-                this.pluginFiles.getDownloadableFilesFromHTML(frames).forEach((url) => urls.add(url));
+                const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi);
+                const shown = tags?.join('</iframe>') ?? '';
+                this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(shown)).forEach((url) => urls.add(url));
+                this.filepool
+                    .getFilesOfText(shown, contents)
+                    .slice(contents.length)
+                    .forEach((file) => media.set(file.fileurl!, file));
             }
         }
         const files = await Promise.all(
@@ -61,7 +70,7 @@ export class CoreCourseTextFiles {
         const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
         await this.filepool.addFilesToQueue(
             siteId,
-            small.map(({ fileurl }) => ({ fileurl })),
+            [...media.values(), ...small.map(({ fileurl }) => ({ fileurl }))],
             component,
             moduleId,
         );

@@ -7,7 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreFilepoolIdentity } from '@providers/filepool/identity';
+import { CoreFilepoolIdentity, withoutForcedDownload } from '@providers/filepool/identity';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -87,7 +87,7 @@ export class CoreCourseMainFiles {
             return this.utils.openFile(path);
         }
         try {
-            await this.utils.openOnlineFile(path + EMBEDDED_MARK);
+            await this.utils.openOnlineFile(withoutForcedDownload(path) + EMBEDDED_MARK);
         } catch (error) {
             if (!this.fileProvider.isAvailable()) {
                 throw error;
@@ -245,10 +245,6 @@ export class CoreCourseMainFiles {
 
     /** The address at which the site leads on to the document, rather than sending a copy. */
     private getBrowserUrl(fileUrl: string): string {
-        return this.urlUtils
-            .unfixPluginfileURL(fileUrl)
-            .replace('&offline=1', '')
-            .replace(/forcedownload=\d+&/, '')
-            .replace(/[?&]forcedownload=\d+/, '');
+        return withoutForcedDownload(this.urlUtils.unfixPluginfileURL(fileUrl).replace('&offline=1', ''));
     }
 }

@@ -84,9 +84,9 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
     private getFilesOf(
         posts: Partial<Pick<AddonModForumPost, 'attachments' | 'message' | 'messageinlinefiles'>>[],
     ): CoreWSExternalFile[] {
-        return posts.flatMap(({ attachments = [], message = '', messageinlinefiles }) => [
+        return posts.flatMap(({ attachments = [], message, messageinlinefiles }) => [
             ...(attachments as CoreWSExternalFile[]),
-            ...(messageinlinefiles ?? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
+            ...this.filepoolProvider.getFilesOfText(message, messageinlinefiles),
         ]);
     }
 

@@ -85,9 +85,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
 
         return entries.flatMap(({ attachments = [], definition, definitioninlinefiles = [] }) => [
             ...attachments,
-            ...(listsInlineFiles
-                ? definitioninlinefiles
-                : this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(definition)),
+            ...this.filepool.getFilesOfText(definition, listsInlineFiles ? definitioninlinefiles : undefined),
         ]);
     }
 }

@@ -66,7 +66,7 @@ export class AddonModQuizAttemptDownload {
 
     private getFiles({ feedbackinlinefiles, feedbacktext }: AddonModQuizFeedback): CoreWSExternalFile[] {
         // Old sites do not list them.
-        return feedbackinlinefiles ?? this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(feedbacktext);
+        return this.filepool.getFilesOfText(feedbacktext, feedbackinlinefiles);
     }
 
     /** Gives the questions that can still be answered. */
