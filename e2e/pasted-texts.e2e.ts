@@ -129,8 +129,15 @@ test('a linked film plays while it arrives, and no window shows its address, whi
     });
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Why there are tides');
-    await page.getByRole('link', { name: 'Rising water' }).click();
     const player = screen(app, 'viewer-film');
+    await expect(async () => {
+        // A notice that comes above the link pushes it away from the tap.
+        await page
+            .getByRole('link', { name: 'Rising water' })
+            .click({ timeout: 2000 })
+            .catch(() => undefined);
+        await expect(player).toBeVisible({ timeout: 5000 });
+    }).toPass();
     await expect.poll(() => player.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)).toBeGreaterThan(0);
     expect(context.pages()).toHaveLength(1);
     await player.getByRole('button', { name: 'Close' }).click();
