@@ -5,6 +5,60 @@ import { join } from 'node:path';
 
 import { languages } from '../src/config/languages.ts';
 
+/** Fetches a script of the app, and runs it: the build has every `import()` of the app come by here. */
+type ImportScript = (name: string) => Promise<unknown>;
+
+declare global {
+    interface Window {
+        quenlarkImport: ImportScript;
+    }
+}
+
+/**
+ * Runs in the page. Most browsers keep a script that could not be fetched as a failure for as long as the page lives, also one that
+ * another one needs. There nothing is imported before all of it has come, so that whoever tries again gets it.
+ */
+function provideImport(...firstLoad: string[]): void {
+    const run: ImportScript = (name) => import(new URL(name, document.baseURI).href);
+    if ('userAgentData' in navigator) {
+        window.quenlarkImport = run;
+
+        return;
+    }
+    const needs = new Map(firstLoad.map((name): [string, Promise<string[]>] => [`./${name}`, Promise.resolve([])]));
+    const fetchOne = async (name: string): Promise<string[]> => {
+        const response = await fetch(new URL(name, document.baseURI));
+        if (!response.ok) {
+            throw new Error(`${name}: ${response.status}`);
+        }
+
+        return [...(await response.text()).matchAll(/\b(?:from|import)\s*["'`](\.\/[\w.-]+\.js)["'`]/g)].map(
+            ([, needed]) => needed,
+        );
+    };
+    const fetchAll = async (name: string, known: Set<string>): Promise<void> => {
+        if (known.has(name)) {
+            return;
+        }
+        known.add(name);
+        if (!needs.has(name)) {
+            needs.set(name, fetchOne(name));
+        }
+        try {
+            const needed = await needs.get(name)!;
+            await Promise.all(needed.map((other) => fetchAll(other, known)));
+        } catch (error) {
+            needs.delete(name);
+            throw error;
+        }
+    };
+    window.quenlarkImport = async (name) => {
+        await fetchAll(name, new Set());
+
+        return run(name);
+    };
+}
+
 /**
  * Runs in the page. Whoever has accounts waits for their databases, and for what their screens are made of. The data are taken only if
  * no other tab has them or waits for them; `CoreStoreAccess` does the rest.
@@ -36,8 +90,10 @@ function startForAccounts(workerFile: string, ...scripts: string[]): void {
         const early: Window['quenlarkDatabases'] = { worker, data };
         worker.onerror = () => (early.worker = undefined);
         window.quenlarkDatabases = early;
+        // See `provideImport`: a script that is only fetched ahead can be asked for again.
+        const kind = 'userAgentData' in navigator ? { rel: 'modulepreload' } : { rel: 'preload', as: 'script', crossOrigin: '' };
         for (const href of scripts) {
-            document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+            document.head.append(Object.assign(document.createElement('link'), { ...kind, href }));
         }
     } catch {
         // Then the app does it.
@@ -160,6 +216,11 @@ export function finishPage(folder: string, { main, screens, asksForSite }: PageP
         readFileSync(join(folder, name), 'utf8').includes('opfs-sahpool'),
     )!;
     const scripts: string[] = [];
+    // Workers have no page to ask.
+    for (const name of globSync('*.js', { cwd: folder, exclude: ['worker-*.js'] })) {
+        const code = readFileSync(join(folder, name), 'utf8');
+        writeFileSync(join(folder, name), code.replace(/\bimport\((["'`]\.\/[\w.-]+\.js["'`])\)/g, 'quenlarkImport($1)'));
+    }
     const page = readFileSync(file, 'utf8')
         .replace(/<link rel="modulepreload" href="[\w.-]+">/g, '')
         .replace(/<script src="([\w.-]+)" type="module"><\/script>/g, (_, name) => {
@@ -177,7 +238,11 @@ export function finishPage(folder: string, { main, screens, asksForSite }: PageP
 
             return `url(data:image/svg+xml;base64,${image})`;
         })
-        .replace('</head>', () => `<script>(${startForAccounts})(${quote(worker, ...scripts, ...screens)})</script></head>`)
+        .replace(
+            '</head>',
+            () =>
+                `<script>(${provideImport})(${quote(...scripts)});(${startForAccounts})(${quote(worker, ...scripts, ...screens)})</script></head>`,
+        )
         .replace('</body>', () => `<script type="module">(${runScripts})(${quote(...scripts)})</script></body>`);
     writeFileSync(file, protectPage(page));
 

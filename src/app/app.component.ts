@@ -23,6 +23,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { isCustomURL } from '@singletons/custom-url';
+import { keepTrying } from '@singletons/fetch-once';
 import { whenIdle } from '@singletons/idle';
 import { injectLazy } from '@singletons/lazy-service';
 
@@ -136,10 +137,8 @@ export class BrelvoMobileApp {
     /** The first page stands before anybody needs it. */
     private async leadFocus(): Promise<void> {
         await whenIdle(1000);
-        const module = await import('@navigation/page-focus').catch(() => undefined);
-        if (module) {
-            new module.CorePageFocus().begin();
-        }
+        const module = await keepTrying(() => import('@navigation/page-focus'));
+        new module.CorePageFocus().begin();
     }
 
     private async tellNotFetched(): Promise<void> {

@@ -1,11 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateLoader, TranslationObject } from '@ngx-translate/core';
-import { defer, Observable, retry } from 'rxjs';
+import { defer, Observable } from 'rxjs';
+
+import { keepTrying } from '@singletons/fetch-once';
 
 /** The language that has every text. */
 export const FALLBACK_LANGUAGE = 'en';
-/** How long to wait before its texts are asked for again, in milliseconds. */
-const RETRY_DELAY = 2000;
 
 /** The texts of one language, by key. */
 export type CoreLangTable = Record<string, string>;
@@ -98,9 +98,7 @@ export class CoreLangLoader implements TranslateLoader {
     private readonly tables = inject(CoreLangTables);
 
     getTranslation(code: string): Observable<TranslationObject> {
-        const texts = defer(() => this.tables.load(code));
-
-        // Without them people would see keys, until the next start.
-        return code === FALLBACK_LANGUAGE ? texts.pipe(retry({ delay: RETRY_DELAY })) : texts;
+        // Without them people would see keys, or another language, until the next start.
+        return defer(() => keepTrying(() => this.tables.load(code)));
     }
 }

@@ -7,6 +7,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceGlobalization } from '@device/globalization';
 import { makeSingleton } from '@singletons/core.singletons';
+import { keepTrying } from '@singletons/fetch-once';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
@@ -187,17 +188,20 @@ export class CoreLangProvider {
 
     private async useDateLocale(code: string): Promise<void> {
         const locale = dateLocales[code];
-        // Dates in the wrong language are better than no app.
-        const [names] = await Promise.all([
-            // Whoever reads English need not load what other languages want.
-            code.startsWith('en') ? undefined : import('./lang-names').catch(() => undefined),
-            locale?.load().catch(() => undefined),
-        ]);
-
-        if (locale && this.currentLanguage === code) {
-            names?.correctNames(locale.name);
-            dayjs.locale(locale.name);
-            this.currentDateLocale.set(locale.name);
+        // Whoever reads English need not load what other languages want.
+        const fetchRules = () => Promise.all([code.startsWith('en') ? undefined : import('./lang-names'), locale?.load()]);
+        const use = ([names]: Awaited<ReturnType<typeof fetchRules>>): void => {
+            if (locale && this.currentLanguage === code) {
+                names?.correctNames(locale.name);
+                dayjs.locale(locale.name);
+                this.currentDateLocale.set(locale.name);
+            }
+        };
+        try {
+            use(await fetchRules());
+        } catch {
+            // Dates in the wrong language are better than no app.
+            void keepTrying(fetchRules).then(use);
         }
     }
 

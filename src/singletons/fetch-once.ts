@@ -17,3 +17,27 @@ export function fetchOnce<T>(fetch: () => Promise<T>): () => Promise<T> {
             throw error;
         }));
 }
+
+const FIRST_PAUSE = 500;
+const LONGEST_PAUSE = 30_000;
+
+/**
+ * For what people cannot ask for again: tries until it has come, however long the connection is gone.
+ *
+ * @param givesUp Whether another try would be in vain, after so many that have failed.
+ */
+export async function keepTrying<T>(
+    fetch: () => Promise<T>,
+    givesUp: (error: unknown, tries: number) => boolean = () => false,
+): Promise<T> {
+    for (let tries = 1, pause = FIRST_PAUSE; ; tries++, pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+        try {
+            return await fetch();
+        } catch (error) {
+            if (givesUp(error, tries)) {
+                throw error;
+            }
+        }
+        await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+}

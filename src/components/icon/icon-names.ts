@@ -1,3 +1,7 @@
+import { signal, type WritableSignal } from '@angular/core';
+
+import { keepTrying } from '@singletons/fetch-once';
+
 /** Names that sites and their plugins still use for icons that the icon set has renamed since. */
 const renamed: Record<string, string> = {
     'arrow-dropdown': 'caret-down',
@@ -56,13 +60,38 @@ export function keepIcons(icons: Record<string, string>): void {
     }
 }
 
-/** Where to find an icon of the set; most lie beside the app. Sites name icons too, so a name must be nothing else. */
-export function getIconFile(name: string): string | undefined {
+/** Keeps the place of a picture that is on its way, or that there is not. */
+const NO_PICTURE = 'data:image/svg+xml;utf8,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512"></svg>';
+
+/** The pictures that came from files of their own, by the names of these. */
+const fetched = new Map<string, WritableSignal<string>>();
+
+async function fetchPicture(file: string): Promise<string> {
+    const response = await fetch(file);
+    if (!response.ok && response.status !== 404) {
+        throw new Error(`${file}: ${response.status}`);
+    }
+    const picture = await response.text();
+
+    return response.ok && picture.includes('<svg') ? `data:image/svg+xml;utf8,${picture}` : NO_PICTURE;
+}
+
+/**
+ * The picture of an icon of the set, for who follows signals: most lie beside the app, and come when they are first asked for. The
+ * toolkit's own way would keep one that failed as an empty one. Sites name icons too, so a name must be nothing else.
+ */
+export function getIconPicture(name: string): string | undefined {
     const current = currentIconName(name);
-    const picture = atHand.get(current);
-    if (picture) {
-        return picture;
+    const known = atHand.get(current);
+    if (known || !/^[a-z0-9-]+$/.test(current)) {
+        return known;
+    }
+    let picture = fetched.get(current);
+    if (!picture) {
+        const arrived = (picture = signal(NO_PICTURE));
+        fetched.set(current, arrived);
+        void keepTrying(() => fetchPicture(`svg/${current}.svg`)).then((found) => arrived.set(found));
     }
 
-    return /^[a-z0-9-]+$/.test(current) ? `svg/${current}.svg` : undefined;
+    return picture();
 }

@@ -1,10 +1,27 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, inject, input } from '@angular/core';
-import { DOCUMENT } from '@angular/common';
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 
-import { currentIconName, getIconFile } from './icon-names';
+import { fetchOnce, keepTrying } from '@singletons/fetch-once';
 
-const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
+import { currentIconName, getIconPicture } from './icon-names';
+
+/** Most sites never name an icon of the font, so nobody else pays for it. */
+const loadFont = fetchOnce(() =>
+    keepTrying(async () => {
+        const link = document.createElement('link');
+        link.rel = 'stylesheet';
+        link.href = 'assets/font-awesome/css/font-awesome.min.css';
+        document.head.append(link);
+        try {
+            await new Promise((resolve, reject) => Object.assign(link, { onload: resolve, onerror: reject }));
+            await document.fonts.load('1em FontAwesome');
+        } catch (error) {
+            // Browsers ask for a sheet, or a font, only once.
+            link.remove();
+            throw error;
+        }
+    }),
+);
 
 /** An icon of the toolkit's set or, for a name beginning with "fa-", of the icon font that sites name icons from. */
 @Component({
@@ -76,18 +93,12 @@ export class CoreIconComponent {
 
     protected readonly current = computed(() => currentIconName(this.name() ?? ''));
     protected readonly isFont = computed(() => this.current().startsWith('fa-'));
-    protected readonly src = computed(() => getIconFile(this.name() ?? ''));
-
-    private readonly document = inject(DOCUMENT);
+    protected readonly src = computed(() => getIconPicture(this.name() ?? ''));
 
     constructor() {
-        // Most sites never name an icon of the font, so nobody else pays for it.
         effect(() => {
-            if (this.isFont() && !this.document.querySelector(`link[href="${FONT_STYLES}"]`)) {
-                const link = this.document.createElement('link');
-                link.rel = 'stylesheet';
-                link.href = FONT_STYLES;
-                this.document.head.append(link);
+            if (this.isFont()) {
+                void loadFont();
             }
         });
     }

@@ -11,6 +11,7 @@ import { completeUrlsInCSS } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreConstants } from '@singletons/constants';
+import { keepTrying } from '@singletons/fetch-once';
 
 interface StyleEntry {
     element: HTMLStyleElement;
@@ -22,6 +23,8 @@ interface StyleEntry {
 const TMP_SITE_ID = 'tmpsite';
 /** Sheets may serve older apps too. What this one is to use follows the mark. */
 const SEPARATOR_35 = /\/\*\*? *3\.5(?:\.0)? *styles? *\*\//gi;
+/** How often a sheet that did not come is asked for again. */
+const TRIES = 6;
 /** How long the start waits for the sheet of the account in use, in milliseconds. */
 const START_PATIENCE = 1000;
 
@@ -65,6 +68,11 @@ export class AddonRemoteThemesProvider {
             await this.load(siteId);
         } catch (error) {
             this.logger.error('Error loading site after site init', error);
+            // Nobody else asks for it as long as the app is open.
+            void keepTrying(
+                () => this.load(siteId),
+                (_, tries) => tries === TRIES || !this.stylesEls.has(siteId),
+            ).catch(() => undefined);
         }
     }
 

@@ -30,13 +30,22 @@ const KEEP_TIMEOUT = 20000;
 /** How often a full device is asked for room again, in milliseconds. */
 const ROOM_INTERVAL = 5000;
 
+/** How long to wait before a worker whose script did not come is replaced, each time, in milliseconds. */
+const WORKER_DELAYS = [500, 1000, 2000, 4000];
+
+interface Asked {
+    request: SQLiteRequest;
+    answer: PromiseWithResolvers<unknown>;
+}
+
 /** The databases of a browser. One worker holds them all, as long as their files belong to this tab. */
 export class BrowserDatabases extends DeviceDatabases {
     private readonly access = inject(CoreStoreAccess);
     private readonly health = inject(CoreStoreHealth);
-    private readonly pending = new Map<number, PromiseWithResolvers<unknown>>();
+    private readonly pending = new Map<number, Asked>();
     private readonly rescued = new Set<string>();
-    private readonly worker = this.startWorker();
+    private readonly workerDelays = [...WORKER_DELAYS];
+    private worker = this.startWorker();
     /** What was asked while the files belong to another tab, in that order. */
     private readonly waiting: SQLiteRequest[] = [];
     /** What each database is being asked just now, with nothing after it: at the start many features ask for the same. */
@@ -219,16 +228,17 @@ export class BrowserDatabases extends DeviceDatabases {
     private prepare<C extends Command>(command: C, rest: unknown[]): [request: SQLiteRequest, answer: Promise<SQLiteResults[C]>] {
         const id = ++this.lastId;
         const answer = Promise.withResolvers<SQLiteResults[C]>();
-        this.pending.set(id, answer as PromiseWithResolvers<unknown>);
+        const request = [id, command, ...rest] as SQLiteRequest;
+        this.pending.set(id, { request, answer: answer as PromiseWithResolvers<unknown> });
 
-        return [[id, command, ...rest] as SQLiteRequest, answer.promise];
+        return [request, answer.promise];
     }
 
     private takeAnswer(id: number): PromiseWithResolvers<unknown> | undefined {
-        const answer = this.pending.get(id);
+        const asked = this.pending.get(id);
         this.pending.delete(id);
 
-        return answer;
+        return asked?.answer;
     }
 
     private startWorker(): Worker {
@@ -267,13 +277,26 @@ export class BrowserDatabases extends DeviceDatabases {
             }
             answer?.reject(new DatabaseError(failure.message, failure));
         };
-        worker.onerror = ({ message }) => {
+        worker.addEventListener('error', ({ message }) => {
+            const delay = message ? undefined : this.workerDelays.shift();
+            if (delay !== undefined) {
+                // Its script did not come, so it has done nothing yet.
+                setTimeout(() => this.replaceWorker(), delay);
+
+                return;
+            }
             const error = new Error(message || 'The worker that holds the databases could not be started.');
-            this.pending.forEach(({ reject }) => reject(error));
+            this.pending.forEach(({ answer }) => answer.reject(error));
             this.pending.clear();
-        };
+        });
 
         return worker;
+    }
+
+    private replaceWorker(): void {
+        this.worker = this.startWorker();
+        const isWaiting = new Set(this.waiting);
+        this.pending.forEach(({ request }) => !isWaiting.has(request) && this.worker.postMessage(request));
     }
 
     private noteRescue({ rescued, lacksTables }: SQLiteRescue): void {

@@ -13,13 +13,21 @@ declare global {
 
 let worker: Worker | undefined;
 
-/** The worker that holds the databases. It opens the engine while the app itself is still starting. */
+/**
+ * The worker that holds the databases. It opens the engine while the app itself is still starting. After one that failed, whoever asks
+ * next gets a new one.
+ */
 export function getSqliteWorker(): Worker {
-    return (worker ??=
-        window.quenlarkDatabases?.worker ??
-        new Worker(new URL('./sqlite.worker', import.meta.url), {
-            type: 'module',
-            // Its own address may lie elsewhere, so it is told where the engine is.
-            name: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href,
-        }));
+    if (!worker) {
+        worker =
+            window.quenlarkDatabases?.worker ??
+            new Worker(new URL('./sqlite.worker', import.meta.url), {
+                type: 'module',
+                // Its own address may lie elsewhere, so it is told where the engine is.
+                name: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href,
+            });
+        worker.addEventListener('error', () => (worker = undefined));
+    }
+
+    return worker;
 }

@@ -1,6 +1,7 @@
 import initialise, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
 import type { DatabaseError, DatabaseFault } from '@device/databases';
+import { fetchOnce, keepTrying } from '@singletons/fetch-once';
 
 import { CoreFirstAnswers, isRead, isSiteAnswer } from './first-answers';
 import { openPrivateFiles } from './private-files';
@@ -33,10 +34,8 @@ let hasRoom: boolean | undefined;
 /** Whether the reserve was looked after since the files were opened here. */
 let hasReserve = false;
 
-let engine: Promise<Sqlite3Static> | undefined;
 let sqlite: Sqlite3Static | undefined;
 let store: SQLiteStore;
-let starting: Promise<void> | undefined;
 /** Whether the files are open here. */
 let isHere = false;
 /** Whether the browser has closed the files by itself, and they are not open again yet. */
@@ -48,11 +47,12 @@ const rescued = new Set<string>();
 void firstAnswers
     .areKept()
     .catch(() => false)
-    .then((areKept) => {
-        engine ??= areKept ? undefined : loadEngine();
-    });
+    .then((areKept) => (areKept ? undefined : loadEngine().catch(() => undefined)));
 
-function loadEngine(): Promise<Sqlite3Static> {
+/** How often the engine is asked for until people are told. A short tunnel should cost them no more than that. */
+const ENGINE_TRIES = 5;
+
+const loadEngine = fetchOnce(async (): Promise<Sqlite3Static> => {
     Object.assign(globalThis, {
         sqlite3ApiConfig: {
             // The engine's other storages need headers that a site may not send, and only complain here.
@@ -61,24 +61,20 @@ function loadEngine(): Promise<Sqlite3Static> {
         },
     });
     const options = { locateFile: () => self.name };
+    const load = initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>;
 
-    return (initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>)(options);
-}
+    return keepTrying(
+        () => load(options),
+        (_, tries) => tries === ENGINE_TRIES,
+    );
+});
 
 /** Opens the files, once. */
-async function start(): Promise<void> {
-    starting ??= (async () => {
-        sqlite = await (engine ??= loadEngine());
-        store = await openStore(sqlite);
-        isHere = store.isKept;
-    })();
-    try {
-        await starting;
-    } catch (error) {
-        starting = undefined;
-        throw error;
-    }
-}
+const start = fetchOnce(async () => {
+    sqlite = await loadEngine();
+    store = await openStore(sqlite);
+    isHere = store.isKept;
+});
 
 async function open(database: string): Promise<SQLiteConnection> {
     const known = connections.get(database);

@@ -136,8 +136,8 @@ export class CoreSitePluginsLoader {
                 this.registered.add(name);
             }
         } catch (error) {
-            const reason = this.textUtils.getErrorMessageFromError(error) ?? '';
-            throw new Error(`Error executing init method ${handlerSchema.init ?? ''}: ${reason}`);
+            this.logger.error('Error executing init method', handlerSchema.init, error);
+            throw error;
         }
     }
 

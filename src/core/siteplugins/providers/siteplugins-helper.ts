@@ -8,10 +8,15 @@ import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { keepTrying } from '@singletons/fetch-once';
 
 import { CoreSitePluginsLoading } from './loading';
 import type { CoreSitePluginsLoader } from './loader';
 import type { CoreSitePluginsPlugin } from './records';
+
+/** How often those are asked for that did not come: the connection may be gone for some seconds. */
+const TRIES = 6;
 
 /** Brings the plug-ins of a site into the app when somebody logs in. What loads them is only fetched for sites that have some. */
 @Service()
@@ -24,6 +29,7 @@ export class CoreSitePluginsHelperProvider {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsHelperProvider');
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     /** Tells the login under way from those that were left. */
     private login?: symbol;
@@ -84,6 +90,15 @@ export class CoreSitePluginsHelperProvider {
     private async loadPluginsOf(siteId: string): Promise<void> {
         const login = (this.login = Symbol(siteId));
         const isLeft = () => this.login !== login;
+        await keepTrying(
+            () => this.loadPlugins(siteId, isLeft),
+            // What a site refuses, or a plug-in does wrong, it does each time.
+            (error, tries) => isLeft() || tries === TRIES || this.utils.isWebServiceError(error),
+        ).catch(() => undefined);
+    }
+
+    /** Fails when something did not come. What has come stays, and is not asked for again. */
+    private async loadPlugins(siteId: string, isLeft: () => boolean): Promise<void> {
         let areKnown = false;
         try {
             const plugins = await this.fetchSitePlugins(siteId);
@@ -95,12 +110,14 @@ export class CoreSitePluginsHelperProvider {
             const loaded = loader.loadSitePlugins(plugins);
             areKnown = true;
             this.loading.setPluginsFetched();
-            await loaded.catch((error) => this.logger.error('Error loading site plugins', error));
-            if (!isLeft()) {
-                this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
-            }
+            await loaded.finally(() => {
+                if (!isLeft()) {
+                    this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+                }
+            });
         } catch (error) {
-            this.logger.warn('The plug-ins of the site are not known', error);
+            this.logger.warn(areKnown ? 'Error loading site plugins' : 'The plug-ins of the site are not known', error);
+            throw error;
         } finally {
             // Whoever logs in next waits for their own site.
             if (!isLeft()) {

@@ -28,6 +28,8 @@ import { mathjax } from '@mathjax/src/js/mathjax.js';
 import { SVG } from '@mathjax/src/js/output/svg.js';
 import { SafeHandler } from '@mathjax/src/js/ui/safe/SafeHandler.js';
 
+import { keepTrying } from '@singletons/fetch-once';
+
 import type { AddonFilterMarkedFormula } from './formula-marker';
 
 /** Signs that few formulas need, in files of their own. Letters of other scripts come from the fonts of the device. */
@@ -80,22 +82,43 @@ const MAX_SIZE = 400;
 const MAX_PARTS = 3000;
 const MAX_PARTS_OF_TEXT = 50_000;
 
-mathjax.asyncLoad = (path: string) => {
-    const name = path.split('/').at(-1)!.replace('.js', '');
+/** How often a piece is asked for while its formula waits. */
+const PIECE_TRIES = 4;
 
-    return fontPieces[name]?.() ?? Promise.resolve();
+/** The pieces that did not come. */
+const missed = new Set<string>();
+
+mathjax.asyncLoad = async (path: string) => {
+    const name = path.split('/').at(-1)!.replace('.js', '');
+    try {
+        await (fontPieces[name] && keepTrying(fontPieces[name], (_, tries) => tries === PIECE_TRIES));
+    } catch (error) {
+        missed.add(name);
+        throw error;
+    }
 };
 MathJaxNewcmFont.addExtension(MathJaxMhchemFontExtension);
 mathjax.handlers.register(SafeHandler(AssistiveMmlHandler(new HTMLHandler(browserAdaptor()))));
 
-const output = new SVG<HTMLElement, Text, Document>({
-    fontData: MathJaxNewcmFont,
-    displayOverflow: 'linebreak',
-    mtextInheritFont: true,
-});
+const makeOutput = (): SVG<HTMLElement, Text, Document> =>
+    new SVG({ fontData: MathJaxNewcmFont, displayOverflow: 'linebreak', mtextInheritFont: true });
+
+let lastOutput = makeOutput();
+
+/** The library never asks again for a piece of a font that has failed. A font that is made anew does. */
+function getOutput(): SVG<HTMLElement, Text, Document> {
+    if (missed.size) {
+        missed.forEach((name) => Object.assign(MathJaxNewcmFont['dynamicFiles'][name], { failed: false, promise: null }));
+        missed.clear();
+        lastOutput = makeOutput();
+    }
+
+    return lastOutput;
+}
 
 /** Typesets the formulas of one text. What an author defines in one of them holds for the rest, and for no other text. */
 export class AddonFilterTypesetter {
+    private readonly output = getOutput();
     private readonly input = new TeX<HTMLElement, Text, Document>({
         packages,
         // Pages of old ask for packages that are all here.
@@ -108,7 +131,7 @@ export class AddonFilterTypesetter {
     });
     private readonly page = mathjax.document(document, {
         InputJax: this.input,
-        OutputJax: output,
+        OutputJax: this.output,
         safeOptions: { allow: { URLs: 'none', classes: 'none', cssIDs: 'none' } },
     });
 
@@ -130,7 +153,7 @@ export class AddonFilterTypesetter {
     /** Puts a formula into the place of its source. Fails, and leaves the source, if it is broken. */
     async typeset({ element, tex, isDisplay }: AddonFilterMarkedFormula): Promise<void> {
         this.parts = 0;
-        const formula: HTMLElement = await this.page.convertPromise(tex, output.getMetricsFor(element, isDisplay));
+        const formula: HTMLElement = await this.page.convertPromise(tex, this.output.getMetricsFor(element, isDisplay));
         const drawing = formula.querySelector('svg');
         if (Math.max(...['width', 'height'].map((side) => parseFloat(drawing?.getAttribute(side) ?? ''))) > MAX_SIZE) {
             throw new Error('The formula is too large.');
@@ -142,7 +165,7 @@ export class AddonFilterTypesetter {
         source.setAttribute('aria-hidden', 'true');
         source.textContent = element.dataset['tex'] ?? '';
         element.replaceChildren(formula, source);
-        const styles = output.styleSheet(this.page);
+        const styles = this.output.styleSheet(this.page);
         if (!styles.isConnected) {
             document.head.append(styles);
         }

@@ -1,6 +1,7 @@
 import {
     ChangeDetectionStrategy,
     Component,
+    DestroyRef,
     ElementRef,
     inject,
     input,
@@ -34,6 +35,7 @@ import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '.
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreNamePipe } from '@pipes/name';
+import { keepTrying } from '@singletons/fetch-once';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { toLinkPage } from '../../providers/navigation';
@@ -96,6 +98,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly qr = inject(CoreLoginQR);
+    private readonly destroyRef = inject(DestroyRef);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('credentialsForm');
 
     protected readonly isFixedUrlSet = this.loginHelper.isFixedUrlSet();
@@ -124,6 +127,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         } else {
             this.siteChecked = true;
             this.pageLoaded.set(true);
+        }
+        if (!this.siteConfig()) {
+            void this.completeConfig();
         }
     }
 
@@ -270,6 +276,23 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             }
         } finally {
             this.pageLoaded.set(true);
+        }
+    }
+
+    /** A site that failed for a moment when it was checked has a name all the same, and may let people create an account. */
+    private async completeConfig(): Promise<void> {
+        try {
+            const config = await keepTrying(
+                () => this.sites.getSitePublicConfig(this.checkedUrl()),
+                // Older sites have none.
+                (error) => this.destroyRef.destroyed || this.utils.isWebServiceError(error),
+            );
+            if (!this.config() && !this.destroyRef.destroyed) {
+                this.treatSiteConfig(config);
+                this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(Number(config.typeoflogin ?? 0)));
+            }
+        } catch {
+            // Then people log in without.
         }
     }
 
