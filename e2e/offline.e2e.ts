@@ -127,8 +127,8 @@ test('a stored page in a window of its own cannot reach what the app keeps', asy
     await expect(other).toHaveTitle('quiet');
 });
 
-/** Puts another build on the server. It names itself in `assets/build.json`, and in its page. */
-function publish(name: string, files?: Record<string, string>): void {
+/** Puts another build on the server. It names itself in `assets/build.json`, and in its page. Gives its number. */
+function publish(name: string, files?: Record<string, string>): number {
     const build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
     const next = String(Number(build) + 1);
     // A script's name changes with its content, and with the names in it.
@@ -145,67 +145,68 @@ function publish(name: string, files?: Record<string, string>): void {
     writeFileSync(join(folder, 'index.html'), protectPage(page));
     writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(name));
     buildWorker(join(folder, 'sw.js'), { id: Number(next), files: files ?? listFiles(folder) });
+
+    return Number(next);
 }
 
-/** Until the next build is on the device, and waits. */
-async function isFetched(page: Page): Promise<void> {
+/** Until a build is on the device, and its worker answers for the app. */
+async function isInPlace(page: Page, build: number): Promise<void> {
     await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-    const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
-    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+    const findState = async (build: number) => {
+        const { active, waiting, installing } = await navigator.serviceWorker.ready;
+        const isWhole = (await (await caches.open('app')).keys()).some(({ url }) => url.endsWith(`?whole=${build}`));
+
+        return isWhole && !waiting && !installing && active?.state;
+    };
+    await expect.poll(() => page.evaluate(findState, build)).toBe('activated');
 }
 
 test(
-    'a new build takes over whole, once the pages of the old one are closed, and nobody waits for it',
+    'a new build takes over whole while the old one stands, and the next load has it at once',
     { tag: '@chromium' },
-    async ({ context }) => {
-        let page = await context.newPage();
-        const runs = async (page: Page, name: string) => {
+    async ({ page, context }) => {
+        const runs = async (name: string) => {
             // The window is called after its first page once the app stands.
             await expect(page).toHaveTitle(/^Welcome to /);
             const other = () => fetch('assets/build.json').then((response) => response.json());
             expect([await page.locator('html').getAttribute('data-build'), await page.evaluate(other)]).toEqual([name, name]);
         };
-        publish('One');
+        const one = publish('One');
         await page.goto(address);
-        await appIsKept(page);
-        publish('Two');
-        await isFetched(page);
+        await isInPlace(page, one);
+        const other = await context.newPage();
+        await other.goto(address);
 
         // The page is the app at once, whether the worker is awake or not, and never a page that waits for another one.
-        for (const prepare of [() => undefined, letWorkerSleep]) {
-            await prepare(page);
+        for (const [name, prepare] of [
+            ['Two', () => undefined],
+            ['Three', letWorkerSleep],
+        ] as const) {
+            const build = publish(name);
             let loads = 0;
-            page.on('framenavigated', () => loads++);
+            page.on('load', () => loads++);
+            await isInPlace(page, build);
+            expect(loads).toBe(0);
+            await prepare(page);
             await page.reload();
-            await runs(page, 'One');
+            await runs(name);
             expect(loads).toBe(1);
-            page.removeAllListeners('framenavigated');
+            page.removeAllListeners('load');
         }
-        // The browser may need a moment to see that nobody is there.
-        await expect(async () => {
-            await page.close();
-            page = await context.newPage();
-            await page.goto(address);
-            await expect(page.locator('html')).toHaveAttribute('data-build', 'Two', { timeout: 1 });
-        }).toPass();
-        await runs(page, 'Two');
+        await other.close();
 
         // What the builds before have left goes.
-        await appIsKept(page);
         await expect.poll(() => page.evaluate(async () => (await caches.keys()).length)).toBe(2);
 
         // When a site needs the newest one, it comes at once. Then that is also what opens without a network.
-        publish('Three');
-        await isFetched(page);
+        const four = publish('Four');
         await page.evaluate(() => navigator.serviceWorker.controller!.postMessage({ type: 'forget' }));
         await page.reload();
-        await runs(page, 'Three');
-        await appIsKept(page);
-        const isWaiting = () => navigator.serviceWorker.ready.then(({ waiting, active }) => !!waiting || active?.state);
-        await expect.poll(() => page.evaluate(isWaiting)).toBe('activated');
+        await runs('Four');
+        await isInPlace(page, four);
         stopServer();
         await page.reload();
-        await runs(page, 'Three');
+        await runs('Four');
     },
 );
 

@@ -12,6 +12,8 @@ export abstract class DeviceAppWindow {
     abstract readonly wasReloaded: boolean;
     /** Starts the app afresh. */
     abstract reload(): void;
+    /** Whether there is a newer edition of the app. Never fails: as long as nobody can tell, there is none. */
+    abstract hasUpdate(): Promise<boolean>;
     /** Starts the newest edition of the app that there is. Fails when it cannot be had now. */
     abstract update(): Promise<void>;
     /**

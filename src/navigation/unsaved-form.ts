@@ -10,6 +10,10 @@ const forms = new Set<CoreUnsavedForm>();
 /** Whether something written on any page would be lost with it, since no draft holds it. */
 export const hasUnkeptForm = (): boolean => [...forms].some((form) => form.isUnkept());
 
+/** Whether somebody is writing something on any page, be it kept in a draft or not. */
+export const hasBegunForm = async (): Promise<boolean> =>
+    (await Promise.all([...forms].map((form) => form.hasBegun()))).includes(true);
+
 /** Saves what would be lost, on any page that can do so without asking. Never fails: what is left, `hasUnkeptForm` tells. */
 export const keepForms = (): Promise<unknown> =>
     Promise.allSettled([...forms].filter((form) => form.isUnkept()).map((form) => form.keep()));

@@ -61,7 +61,7 @@ describe('CoreFeatures', () => {
 
         void TestBed.inject(CoreFeatures).load();
         await vi.advanceTimersByTimeAsync(5000);
-        ask.mockResolvedValue(new Response());
+        ask.mockImplementation(async () => new Response('{id:9,files:{}}'));
         await vi.advanceTimersByTimeAsync(5000);
         expect(reload).not.toHaveBeenCalled();
 

@@ -14,7 +14,7 @@ export const CORE_FEATURES = new InjectionToken<() => Promise<readonly Type<unkn
 /** How long to wait before features that could not be fetched are asked for again, in milliseconds. */
 const RETRY_DELAY = 2000;
 /** How often a server may answer without the features coming, until the user is told. */
-const ANSWERED_TRIES = 3;
+const ANSWERED_TRIES = 5;
 
 /**
  * Plugs the features into the app. Their code is not a part of the first load: whoever has no account yet sees the first screen
@@ -42,13 +42,7 @@ export class CoreFeatures {
      * whether to load the app anew, since they may be writing. Gives whether that is so.
      */
     async offerServersBuild(): Promise<boolean> {
-        // Somebody waits to be told what is wrong.
-        const page = await fetch(document.baseURI, { cache: 'no-store', signal: AbortSignal.timeout(3000) })
-            .then((response) => (response.ok ? response.text() : undefined))
-            .catch(() => undefined);
-        // It names the scripts of the build.
-        const script = document.querySelector<HTMLScriptElement>('script[type=module]')?.text;
-        if (!page || !script || page.includes(script)) {
+        if (!(await this.appWindow.hasUpdate())) {
             return false;
         }
         const translate = this.injector.get(TranslateService);
@@ -88,17 +82,19 @@ export class CoreFeatures {
         }
     }
 
-    /**
-     * A server that answers, but has no such file, holds a newer build by now: a page that is loaded afresh fits it. Gives whether that
-     * was tried in vain.
-     */
+    /** Where the server holds a newer build by now, a page that is loaded afresh fits it. Gives whether it answers, and that is no help. */
     private async followServer(): Promise<boolean> {
         const answers = await fetch(document.baseURI, { cache: 'no-store' }).then(
             ({ ok }) => ok,
             () => false,
         );
+        if (!answers || isWriting()) {
+            return false;
+        }
 
-        return answers && !isWriting() && !this.appWindow.reloadOnce('Features', CoreConfigConstants.compilationtime);
+        return !(
+            (await this.appWindow.hasUpdate()) && this.appWindow.reloadOnce('Features', CoreConfigConstants.compilationtime)
+        );
     }
 
     /** What fails again and again does not mend itself, as in a browser that cannot run it. The user says when to try once more. */

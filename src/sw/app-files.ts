@@ -16,6 +16,8 @@ const LOCK = 'CoreAppBuilds';
 
 /** The icon set that sites choose from, and languages: far too many files to fetch ahead of their use. Every language needs English. */
 const keptOnUse = /^(svg\/|assets\/lang\/(?!en\.json$))/;
+/** How long to wait before a file is asked for again, in milliseconds. A new build comes in one go, which a second must not spoil. */
+const RETRY_DELAY = 2000;
 /** Files whose name changes with their content. */
 const hashed = /^[^/]+-[\w-]{8}\.js$/;
 /** What a start reads besides the scripts and the page itself. */
@@ -53,12 +55,12 @@ export class AppFiles {
         ];
     }
 
-    /** The build's name for an address; nothing when the file is not the app's own. */
+    /** The name of a file for an address; nothing when it is not the app's own. Pages of the build before may still ask for its scripts. */
     nameOf(url: URL): string | undefined {
         const address = url.origin + url.pathname;
         const name = address === this.base ? 'index.html' : address.slice(this.base.length);
 
-        return address.startsWith(this.base) && Object.hasOwn(this.build.files, name) ? name : undefined;
+        return address.startsWith(this.base) && (hashed.test(name) || Object.hasOwn(this.build.files, name)) ? name : undefined;
     }
 
     /**
@@ -167,7 +169,12 @@ export class AppFiles {
                 }
             }
         };
-        await Promise.all(Array.from({ length: 6 }, fetchNext));
+        const ends = await Promise.allSettled(Array.from({ length: 6 }, fetchNext));
+        const failed = ends.find((end) => end.status === 'rejected');
+        if (failed) {
+            // Whoever asks again goes on from here.
+            throw failed.reason;
+        }
 
         await Promise.all(
             Object.keys(this.build.files)
@@ -209,6 +216,7 @@ export class AppFiles {
         const options: RequestInit = { cache: 'no-cache', integrity: `sha256-${this.build.files[name]}` };
         let response = await fetch(this.base + name, options).catch(() => undefined);
         if (!response?.ok) {
+            await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
             // Others on the domain may have set so many cookies that the server refuses to read them.
             response = await fetch(this.base + name, { ...options, credentials: 'omit' });
         }

@@ -21,7 +21,7 @@ interface WorkerFetchEvent extends WorkerEvent {
 }
 
 interface WorkerMessageEvent extends WorkerEvent {
-    data: { type: 'claim'; build: number } | { type: 'keep'; inUse: string[] } | { type: 'takeover' | 'forget' };
+    data: { type: 'claim'; build: number } | { type: 'keep'; build: number; inUse: string[] } | { type: 'takeover' | 'forget' };
     source: { id: string; postMessage(message: unknown): void } | null;
 }
 
@@ -59,8 +59,8 @@ const app = new AppFiles(QL_BUILD, base);
 
 worker.addEventListener('install', (event) => {
     // The first worker starts at once, for the stored files; it fetches the app when the page has what it needs. A later one
-    // comes with all of its build, and waits until the pages of the one before are closed: whoever loads the app while browsers
-    // change from one worker to the other waits for seconds, or for ever.
+    // comes with all of its build, and waits for a page that stands (`AppWorker`): whoever loads the app while browsers change from
+    // one worker to the other waits for seconds, or for ever.
     event.waitUntil(worker.registration.active ? app.keep() : worker.skipWaiting());
     // Without them the worker answers for every file itself.
     event.addRoutes?.(app.routes).catch((error) => console.warn('The app starts without static routes:', error));
@@ -79,7 +79,7 @@ worker.addEventListener('message', (event) => {
     } else if (data.type === 'forget') {
         event.waitUntil(app.forgetPage());
     } else if (data.type === 'keep') {
-        event.waitUntil(keep(data.inUse));
+        event.waitUntil(keep(data.build, data.inUse, source));
     }
 });
 
@@ -112,17 +112,19 @@ worker.addEventListener('fetch', (event) => {
 });
 
 /** Gets the app ready for a start without a network, and then frees what the build before has left. */
-async function keep(inUse: string[]): Promise<void> {
+async function keep(build: number, inUse: string[], source: WorkerMessageEvent['source']): Promise<void> {
     try {
         await app.keep(inUse);
     } catch (error) {
         console.warn('The app cannot be kept for offline use yet:', error);
-        // The server may have only the next build by now. If that is here, whole, nothing speaks for this one.
-        worker.registration.waiting?.postMessage({ type: 'takeover' });
 
         return;
     }
-    await app.removeOthers(() => !worker.registration.installing && !worker.registration.waiting);
+    source?.postMessage({ type: 'kept' });
+    // A page of the build before needs its scripts as long as it is open.
+    if (build === QL_BUILD.id) {
+        await app.removeOthers(() => !worker.registration.installing && !worker.registration.waiting);
+    }
 }
 
 async function findStored(names: string[]): Promise<File> {

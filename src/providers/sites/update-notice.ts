@@ -31,13 +31,16 @@ export class CoreSiteUpdateNotice {
     async show(config: CoreSitePublicConfig, isLoggingOut: boolean): Promise<void> {
         const setupLink = config.tool_mobile_setuplink || undefined;
         const { desktop, mobile } = CoreConfigConstants.appstores;
-        const downloadUrl = this.app.getAppStoreUrl({
-            android: config.tool_mobile_androidappid || undefined,
-            ios: config.tool_mobile_iosappid || undefined,
-            desktop: setupLink ?? desktop,
-            mobile: setupLink ?? mobile,
-            default: setupLink,
-        });
+        // A setup link leads back into the app as it is.
+        const downloadUrl = (await this.appWindow.hasUpdate())
+            ? undefined
+            : this.app.getAppStoreUrl({
+                  android: config.tool_mobile_androidappid || undefined,
+                  ios: config.tool_mobile_iosappid || undefined,
+                  desktop: setupLink ?? desktop,
+                  mobile: setupLink ?? mobile,
+                  default: setupLink,
+              });
 
         // In a browser, the newest edition is the one that the next start fetches.
         const remedy = downloadUrl ? 'core.download' : 'core.updatenow';

@@ -1,5 +1,6 @@
 import { filter, fromEvent, map, merge, NEVER, Observable, Subject, throttleTime } from 'rxjs';
 
+import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceKeyboard } from '@device/keyboard';
@@ -105,8 +106,21 @@ export class BrowserAppWindow extends DeviceAppWindow {
         location.reload();
     }
 
+    // The worker's script is the one file that always comes from the server: all others may come from what is kept of an older build.
+
+    async hasUpdate(): Promise<boolean> {
+        try {
+            // Somebody waits to be told what is wrong.
+            const response = await fetch('sw.js', { cache: 'no-store', signal: AbortSignal.timeout(3000) });
+            const [, build] = /\bid:([\de.]+)/.exec(await response.text()) ?? [];
+
+            return Number(build) > CoreConfigConstants.compilationtime;
+        } catch {
+            return false;
+        }
+    }
+
     async update(): Promise<void> {
-        // The one file that always comes from the server: the app may start without it, from what is kept of an older build.
         const { ok, status } = await fetch('sw.js', { method: 'HEAD', cache: 'no-store' });
         if (!ok) {
             throw new Error(`The server gives no app now: ${status}`);
