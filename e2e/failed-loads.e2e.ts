@@ -143,10 +143,7 @@ test.describe('before the app is kept for offline use', () => {
         await expect(course).toBeVisible();
         const publish = async () => {
             await context.route(/-[\w-]{8}\.js$/, (route) => route.fulfill({ status: 404 }));
-            await context.route(/:\d+\/$/, async (route) => {
-                const response = await route.fetch();
-                await route.fulfill({ response, body: (await response.text()).replaceAll(/-[\w-]{8}\.js/g, '-newbuild.js') });
-            });
+            await context.route(/\/sw\.js$/, (route) => route.fulfill({ body: `{id:${Date.now()},files:{}}` }));
         };
         const question = dialog(app).filter({ hasText: 'Update needed' });
         await publish();

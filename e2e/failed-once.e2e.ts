@@ -2,7 +2,7 @@ import type { RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import { serveApp } from '../tools/serve.ts';
-import { addSite, appIsKept, courseButton, dialog, expect, fillIn, launch, openTab, screen, test as base } from './support.ts';
+import { addSite, appIsKept, dialog, expect, fillIn, launch, openTab, screen, test as base } from './support.ts';
 
 import type { Locator, Page } from '@playwright/test';
 
@@ -65,7 +65,7 @@ test('a file that did not come comes when it is needed again, without loading th
     });
     await expect(app.getByRole('button', { name: 'Create an account' })).toBeVisible();
     await insist(app, screen(app, 'mainmenu'), () => fillIn(app, 'student'));
-    await insist(app, screen(app, 'course-section'), () => courseButton(app, 'The workbench').click({ timeout: 5000 }));
+    await insist(app, screen(app, 'course-section'), () => app.locator('.core-course-open', { hasText: 'The workbench' }).click({ timeout: 5000 }));
 
     // Links, the first one to a text with signs that come in files of their own.
     let taps = 0;

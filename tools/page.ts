@@ -15,16 +15,11 @@ declare global {
 }
 
 /**
- * Runs in the page. Most browsers keep a script that could not be fetched as a failure for as long as the page lives, also one that
- * another one needs. There nothing is imported before all of it has come, so that whoever tries again gets it.
+ * Runs in the page. A connection that is gone for a second costs people that second. Most browsers keep a script that could not be
+ * fetched as a failure for as long as the page lives, also one that another one needs: there nothing is imported before all of it has
+ * come, so that whoever tries again gets it.
  */
 function provideImport(...firstLoad: string[]): void {
-    const run: ImportScript = (name) => import(new URL(name, document.baseURI).href);
-    if ('userAgentData' in navigator) {
-        window.quenlarkImport = run;
-
-        return;
-    }
     const needs = new Map(firstLoad.map((name): [string, Promise<string[]>] => [`./${name}`, Promise.resolve([])]));
     const fetchOne = async (name: string): Promise<string[]> => {
         const response = await fetch(new URL(name, document.baseURI));
@@ -52,10 +47,26 @@ function provideImport(...firstLoad: string[]): void {
             throw error;
         }
     };
-    window.quenlarkImport = async (name) => {
-        await fetchAll(name, new Set());
+    const load: ImportScript = async (name) => {
+        if (!('userAgentData' in navigator)) {
+            await fetchAll(name, new Set());
+        }
 
-        return run(name);
+        return import(new URL(name, document.baseURI).href);
+    };
+    window.quenlarkImport = async (name) => {
+        for (const pause of [500, 1500]) {
+            try {
+                return await load(name);
+            } catch (error) {
+                if (!navigator.onLine) {
+                    throw error;
+                }
+                await new Promise((resolve) => setTimeout(resolve, pause));
+            }
+        }
+
+        return load(name);
     };
 }
 
