@@ -1,8 +1,9 @@
-import { Type } from '@angular/core';
+import { getDebugNode, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileComponent } from '@components/file/file';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
@@ -83,10 +84,10 @@ describe('rows of files', () => {
     ];
     /** What the controls of a row show. */
     const controls = (fixture: ComponentFixture<unknown>) =>
-        find(fixture, 'ion-spinner, ion-icon').map((element) => {
-            const { name, src } = element as HTMLElement & { name?: string; src?: string };
+        find(fixture, 'ion-spinner, core-icon').map((element) => {
+            const icon = getDebugNode(element)?.componentInstance as unknown;
 
-            return name ?? src?.replace(/^svg\/|\.svg$/g, '');
+            return icon instanceof CoreIconComponent ? icon.name() : (element as HTMLIonSpinnerElement).name;
         });
     const alertText = async () => (await TestBed.inject(TestOverlays).nextAlert()).options.message;
 

@@ -34,7 +34,10 @@ describe('the service worker', () => {
 
     it('holds nobody up where it cannot take control', async () => {
         vi.useFakeTimers();
-        const workers = Object.assign(new EventTarget(), { register: () => Promise.reject(new Error('refused')) });
+        const workers = Object.assign(new EventTarget(), {
+            register: () => Promise.reject(new Error('refused')),
+            ready: new Promise(() => {}),
+        });
         vi.stubGlobal('navigator', { serviceWorker: workers });
         vi.spyOn(console, 'warn').mockReturnValue();
         TestBed.configureTestingModule({ providers: [{ provide: DeviceAppWindow, useValue: { focused: NEVER } }] });
@@ -83,7 +86,11 @@ describe('the service worker', () => {
 
     it('lets files be read in the end when it never starts', async () => {
         vi.useFakeTimers();
-        const workers = Object.assign(new EventTarget(), { register: () => Promise.resolve(), ready: new Promise(() => {}) });
+        const workers = Object.assign(new EventTarget(), {
+            register: () => Promise.resolve(),
+            ready: new Promise(() => {}),
+            getRegistration: () => Promise.resolve(),
+        });
         vi.stubGlobal('navigator', { serviceWorker: workers });
         TestBed.configureTestingModule({ providers: [{ provide: DeviceAppWindow, useValue: { focused: NEVER } }] });
         const worker = TestBed.inject(AppWorker);

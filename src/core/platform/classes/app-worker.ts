@@ -35,6 +35,7 @@ export class AppWorker {
         if (this.workers) {
             void this.inControl();
             void this.keepApp(this.workers);
+            void this.followBuilds(this.workers);
         }
     }
 
@@ -85,7 +86,6 @@ export class AppWorker {
     private async keepApp(workers: ServiceWorkerContainer): Promise<void> {
         await wait(KEEP_DELAY);
         await whenIdle(5000);
-        void workers.ready.then((registration) => this.followBuilds(workers, registration));
         const kept = new Promise<true>((resolve) => {
             workers.addEventListener('message', ({ data }) => data?.type === 'kept' && resolve(true));
         });
@@ -113,7 +113,8 @@ export class AppWorker {
      * Has the next build answer for the app as soon as it is on the device, so that the next start is of that one. Browsers need a second
      * or more for it, in which they may leave a page that is being loaded without an answer: so it happens while the app stands.
      */
-    private followBuilds(workers: ServiceWorkerContainer, registration: ServiceWorkerRegistration): void {
+    private async followBuilds(workers: ServiceWorkerContainer): Promise<void> {
+        const registration = await workers.ready;
         const handOver = async (): Promise<void> => {
             if (registration.waiting) {
                 // Later its code may be gone.
@@ -122,7 +123,13 @@ export class AppWorker {
                 registration.waiting?.postMessage({ type: 'takeover' });
             }
         };
-        workers.addEventListener('controllerchange', () => void this.nextBuild().then((nextBuild) => nextBuild.await()));
+        let hasWorker = !!workers.controller;
+        workers.addEventListener('controllerchange', () => {
+            if (hasWorker) {
+                void this.nextBuild().then((nextBuild) => nextBuild.await());
+            }
+            hasWorker = true;
+        });
         registration.addEventListener('updatefound', () => {
             registration.installing?.addEventListener('statechange', () => void handOver());
         });
