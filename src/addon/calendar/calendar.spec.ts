@@ -714,7 +714,7 @@ describe('Calendar', () => {
 
     it('has a course chosen when it is opened from there, but none for the site home', () => {
         const getChosen = (courseId: number) => {
-            const state = TestBed.runInInjectionContext(() => new AddonCalendarPageState(signal(courseId), siteId));
+            const state = TestBed.runInInjectionContext(() => new AddonCalendarPageState(signal(courseId), siteId, 'index'));
             TestBed.tick();
 
             return state.filter().courseId;

@@ -203,8 +203,10 @@ function isAppFault(error: unknown): boolean {
 }
 
 /** What came of sending rows. */
-export interface CoreOutboxResult<Row> extends CoreSyncResult {
+export interface CoreOutboxResult<Row, Answer = unknown> extends CoreSyncResult {
     remains: boolean;
+    /** What the site has now, and what it said to it. */
+    taken: { row: Row; answer?: Answer }[];
     /** Rows that were left alone because their item is being edited. */
     blocked: Row[];
     /** Why rows could not be sent now. They are kept. */
@@ -475,8 +477,15 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
      * Sends rows of any items, for features that combine several outboxes in one synchronisation. It does not fail when rows cannot
      * be sent: see `failures` of the result.
      */
-    async sendRows(rows: Row[], siteId: string): Promise<CoreOutboxResult<Row>> {
-        const result: CoreOutboxResult<Row> = { warnings: [], updated: false, remains: false, blocked: [], failures: [] };
+    async sendRows(rows: Row[], siteId: string): Promise<CoreOutboxResult<Row, Answer>> {
+        const result: CoreOutboxResult<Row, Answer> = {
+            warnings: [],
+            updated: false,
+            remains: false,
+            taken: [],
+            blocked: [],
+            failures: [],
+        };
         if (!rows.length) {
             return result;
         }
@@ -676,7 +685,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /** Sends one parcel, or joins whoever is sending it, and adds what came of it to a result. */
-    private async sendParcel(parcel: Row[], siteId: string, result: CoreOutboxResult<Row>): Promise<void> {
+    private async sendParcel(parcel: Row[], siteId: string, result: CoreOutboxResult<Row, Answer>): Promise<void> {
         const blocked = parcel.filter((row) => this.isBeingEdited(row, siteId));
         const rows = parcel.filter((row) => !blocked.includes(row));
 
@@ -692,6 +701,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         result.updated ||= delivery.hasSettled || delivery.taken.length > 0 || delivery.refused.length > 0;
         result.remains ||= delivery.remains;
         result.failures.push(...delivery.failures);
+        result.taken.push(...delivery.taken.map((row) => ({ row, answer: delivery.answer })));
         for (const { warning } of delivery.refused) {
             if (warning && !result.warnings.includes(warning)) {
                 result.warnings.push(warning);

@@ -4,6 +4,7 @@ import { merge } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
 import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -23,6 +24,7 @@ export class AddonCalendarPageState {
     readonly hasOffline = signal(false);
 
     private readonly calendar = inject(AddonCalendarProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly screen = new CoreScreen();
     private readonly sync = inject(AddonCalendarSyncProvider);
@@ -32,6 +34,8 @@ export class AddonCalendarPageState {
     constructor(
         courseId: Signal<number | undefined>,
         private readonly siteId: string,
+        /** What scripts of sites know the page by. */
+        private readonly source: string,
     ) {
         const siteHomeId = inject(CoreSitesProvider).getCurrentSiteHomeId();
         effect(() => {
@@ -58,7 +62,11 @@ export class AddonCalendarPageState {
             return;
         }
         try {
-            await this.sync.syncEvents(this.siteId);
+            const result = await this.sync.syncEvents(this.siteId);
+            if (result.updated) {
+                const data = { ...result, source: this.source };
+                this.events.trigger(AddonCalendarSyncProvider.MANUAL_SYNCED, data, this.siteId);
+            }
         } catch (error) {
             this.screen.showError(error, 'core.errorsync');
         }

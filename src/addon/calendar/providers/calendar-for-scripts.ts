@@ -9,6 +9,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { AddonCalendarProvider } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
 import { AddonCalendarOfflineProvider } from './calendar-offline';
+import { type AddonCalendarScriptFormData, readScriptForm } from './calendar-offline-for-scripts';
 import { AddonCalendarSyncProvider } from './calendar-sync';
 import { AddonCalendarEventTimes } from './event-times';
 import { AddonCalendarLocalEventsProvider } from './local-events';
@@ -102,28 +103,54 @@ export class AddonCalendarProviderForScripts {
 
     // What the user does.
 
-    /** Gives the event as the site has it, or as it waits. */
+    /**
+     * Gives the event as the site has it, or as it waits.
+     *
+     * @param forceOffline Whether it is to wait for the next synchronisation, also with a connection.
+     */
     async submitEvent(
         eventId: number | undefined,
-        data: AddonCalendarEventFormData,
+        data: AddonCalendarScriptFormData,
         _timeCreated?: number,
-        _forceOffline?: boolean,
+        forceOffline = false,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<{ sent: boolean; event: object }> {
-        const row = await this.offline.createEvent(eventId, await this.addShown(eventId, data, siteId), siteId);
+        const form = await this.addShown(eventId, readScriptForm(data), siteId);
+        const row = await this.offline.createEvent(eventId, form, siteId);
+        if (forceOffline) {
+            await this.offline.events.put(row, siteId);
+            await this.sync.announceChange(row.id, siteId);
+
+            return { sent: false, event: row };
+        }
         const submission = await this.sync.submitRow(row, siteId);
 
         return submission.sent ? { sent: true, event: submission.answer } : { sent: false, event: row };
     }
 
+    submitEventOnline(
+        eventId: number | undefined,
+        data: AddonCalendarScriptFormData,
+        siteId?: string,
+    ): Promise<AddonCalendarEvent> {
+        return this.calendar.submitEventOnline(Math.max(eventId ?? 0, 0), readScriptForm(data), siteId);
+    }
+
     /** Gives whether the site has done it. */
-    deleteEvent(
+    async deleteEvent(
         id: number,
-        name: string,
+        name = '',
         deleteAll = false,
-        _forceOffline?: boolean,
+        forceOffline = false,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<boolean> {
+        if (forceOffline) {
+            await this.offline.deletions.put(this.offline.createDeletion(id, name, deleteAll), siteId);
+            await this.sync.announceChange(id, siteId);
+
+            return false;
+        }
+
         return this.sync.deleteEvent({ id, name } as AddonCalendarEvent, deleteAll, siteId);
     }
 

@@ -7,6 +7,24 @@ import {
 } from './calendar-offline';
 import type { AddonCalendarEventFormData } from './records';
 
+/** An event as scripts fill it in. */
+export interface AddonCalendarScriptFormData extends Omit<AddonCalendarEventFormData, 'description'> {
+    description?: string | { text: string; format?: number };
+    /** Whether `repeats` counts. */
+    repeat?: boolean | number;
+}
+
+export const readScriptForm = ({
+    description = '',
+    repeat,
+    ...data
+}: AddonCalendarScriptFormData): AddonCalendarEventFormData => ({
+    ...data,
+    location: data.location ?? '',
+    description: typeof description === 'string' ? description : description.text,
+    repeats: (repeat ?? data.repeats) ? data.repeats : undefined,
+});
+
 /** What scripts of sites find in `AddonCalendarOfflineProvider` besides its own operations. */
 @Service()
 export class AddonCalendarOfflineProviderForScripts {
@@ -14,11 +32,11 @@ export class AddonCalendarOfflineProviderForScripts {
 
     async saveEvent(
         eventId: number | undefined,
-        data: AddonCalendarEventFormData,
+        data: AddonCalendarScriptFormData,
         _timeCreated?: number,
         siteId?: string,
     ): Promise<AddonCalendarOfflineEvent> {
-        const row = await this.offline.createEvent(eventId, data, siteId);
+        const row = await this.offline.createEvent(eventId, readScriptForm(data), siteId);
         await this.offline.events.put(row, siteId);
 
         return row;

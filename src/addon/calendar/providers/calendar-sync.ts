@@ -23,11 +23,28 @@ import { AddonCalendarStoredEvents } from './stored-events';
 /** For whom an event is, and when. */
 type Audience = Pick<AddonCalendarEvent, 'eventtype' | 'courseid' | 'groupid' | 'categoryid' | 'timestart'>;
 
+export interface AddonCalendarSyncResult extends CoreSyncResult {
+    /** What was created or changed, as the site has it. */
+    events: AddonCalendarEvent[];
+    /** Ids of what was deleted. */
+    deleted: number[];
+}
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [AddonCalendarSyncProvider.AUTO_SYNCED]: CoreEventSiteData & Omit<AddonCalendarSyncResult, 'updated'>;
+        [AddonCalendarSyncProvider.MANUAL_SYNCED]: CoreEventSiteData & AddonCalendarSyncResult & { source: string };
+    }
+}
+
 /** Takes to the site what people do to events, at once or as soon as there is a connection. */
 @Service()
-export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
+export class AddonCalendarSyncProvider extends CoreSyncBaseProvider<AddonCalendarSyncResult> {
     /** All changes of an account go in one synchronisation. */
     static readonly SYNC_ID = 'calendar';
+    /** What a synchronisation did that nobody asked for, and one for which a screen asked. The app's own screens follow every change. */
+    static readonly AUTO_SYNCED = 'addon_calendar_autom_synced';
+    static readonly MANUAL_SYNCED = 'addon_calendar_manual_synced';
 
     private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly calendar = inject(AddonCalendarProvider);
@@ -176,15 +193,18 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     }
 
     /** Sends all that waits in an account. Screens hear of what changed, also when some of it has to go on waiting. */
-    syncEvents(siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+    syncEvents(siteId = this.sitesProvider.getCurrentSiteId()): Promise<AddonCalendarSyncResult> {
         return this.runSync(AddonCalendarSyncProvider.SYNC_ID, this.common.getLabel(), () => this.sendAll(siteId), siteId);
     }
 
     override async syncWaiting(siteId: string): Promise<void> {
-        await this.syncEvents(siteId);
+        const { updated, warnings, events, deleted } = await this.syncEvents(siteId);
+        if (updated) {
+            this.eventBus.trigger(AddonCalendarSyncProvider.AUTO_SYNCED, { warnings, events, deleted }, siteId);
+        }
     }
 
-    private async sendAll(siteId: string): Promise<CoreSyncResult> {
+    private async sendAll(siteId: string): Promise<AddonCalendarSyncResult> {
         const deletions = await this.deletions.sendRows(await this.offline.deletions.getAll({}, siteId), siteId);
         // What is to be deleted need not be changed before.
         const { deleted } = await this.helper.getWaiting(siteId);
@@ -203,11 +223,17 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
             throw failure;
         }
 
-        return { updated, warnings: [...deletions.warnings, ...events.warnings], remains: deletions.remains || events.remains };
+        return {
+            updated,
+            warnings: [...deletions.warnings, ...events.warnings],
+            remains: deletions.remains || events.remains,
+            events: events.taken.flatMap(({ answer }) => answer ?? []),
+            deleted: deletions.taken.map(({ row }) => row.id),
+        };
     }
 
     /** Of an event that the user changed on this device. */
-    private async announceChange(id: number, siteId: string): Promise<void> {
+    async announceChange(id: number, siteId: string): Promise<void> {
         await this.utils.ignoreErrors(this.reminders.followWaiting(id, siteId));
         this.announce(siteId);
     }

@@ -47,6 +47,14 @@ export interface AddonCalendarReadOptions {
 @Service()
 export class AddonCalendarProvider {
     static readonly COMPONENT = 'AddonCalendarEvents';
+
+    static readonly ALL_TYPES = EVENT_TYPES;
+    static readonly TYPE_USER = 'user';
+    static readonly TYPE_GROUP = 'group';
+    static readonly TYPE_COURSE = 'course';
+    static readonly TYPE_CATEGORY = 'category';
+    static readonly TYPE_SITE = 'site';
+
     /** How many days the list of events reads at once. */
     static readonly DAYS_INTERVAL = 30;
     /** Setting of each account: the first day of the week, as the site said it last; 0 is Sunday. */

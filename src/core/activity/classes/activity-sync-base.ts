@@ -155,6 +155,11 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 await files?.remove(row, siteId);
             },
             getLabel: () => this.courseProvider.translateModuleName(this.modName),
+            // Scripts of sites know an activity by such an id, as "quizId".
+            getEventData: (row) => ({
+                [`${this.modName}Id`]: Number(options.getActivityId(row)),
+                ...options.getEventData?.(row),
+            }),
             // Work may complete an activity, open others, or take back what was done; grades too.
             getChange: (row, siteId) =>
                 this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId),

@@ -86,7 +86,7 @@ export class AddonCalendarDayPage implements OnInit {
     private readonly reading = new AddonCalendarReading();
 
     protected readonly data = new AddonCalendarViewData(this.siteId);
-    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId, 'day');
     protected readonly isLoaded = signal(false);
     protected readonly shown = signal(dayjs().startOf('day'));
     private readonly events = signal<AddonCalendarEvent[]>([]);

@@ -61,7 +61,7 @@ export class AddonCalendarIndexPage {
 
     private readonly nav = inject(NavController);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId, 'index');
 
     protected readonly showsUpcoming = linkedSignal(() => !!this.upcoming());
     private readonly view = viewChild<AddonCalendarCalendarComponent | AddonCalendarUpcomingEventsComponent>('view');

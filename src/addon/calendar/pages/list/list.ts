@@ -91,7 +91,7 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly data = new AddonCalendarViewData(this.siteId);
-    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId, 'list');
     protected readonly isLoaded = signal(false);
     protected readonly canLoadMore = signal(false);
     protected readonly loadMoreError = signal(false);

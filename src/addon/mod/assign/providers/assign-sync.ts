@@ -63,7 +63,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         cleanUp: (row, siteId) => this.sender.cleanUp(row, siteId),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModAssignSyncProvider.AUTO_SYNCED,
-        getEventData: ({ assignid }) => ({ assignId: assignid, gradesBlocked: [] }),
+        getEventData: () => ({ gradesBlocked: [] }),
     });
 
     readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, void>({
@@ -79,7 +79,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModAssignSyncProvider.AUTO_SYNCED,
-        getEventData: ({ assignid }) => ({ assignId: assignid, gradesBlocked: [] }),
+        getEventData: () => ({ gradesBlocked: [] }),
     });
 
     constructor() {

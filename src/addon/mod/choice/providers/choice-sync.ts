@@ -42,7 +42,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         },
         describe: ({ name }) => ({ name }),
         event: AddonModChoiceSyncProvider.AUTO_SYNCED,
-        getEventData: ({ choiceid, userid }) => ({ choiceId: choiceid, userId: userid }),
+        getEventData: ({ userid }) => ({ userId: userid }),
     });
 
     private readonly choices = inject(AddonModChoiceProvider);

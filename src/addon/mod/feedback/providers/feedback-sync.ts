@@ -37,7 +37,6 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
             text: await this.helper.describeAnswers(feedbackid, responses, siteId).catch(() => ''),
         }),
         event: AddonModFeedbackSyncProvider.AUTO_SYNCED,
-        getEventData: ({ feedbackid }) => ({ feedbackId: feedbackid }),
     });
 
     /** Pages for which somebody waits, who has just seen what the site had. */

@@ -90,8 +90,11 @@ export class AddonModForumDiscussionMenu {
         siteId: string,
     ): Promise<AddonModForumDiscussionChange> {
         switch (state) {
-            case 'locked':
-                return { locked: await this.forums.setLockState(forumId, discussionId, isSet, siteId) };
+            case 'locked': {
+                const { locked = isSet } = await this.forums.setLockState(forumId, discussionId, isSet, siteId);
+
+                return { locked };
+            }
             case 'pinned':
                 await this.forums.setPinState(discussionId, isSet, siteId);
                 break;

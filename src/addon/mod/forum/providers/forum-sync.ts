@@ -79,6 +79,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
         refresh: ([{ forumid }], siteId) => this.forums.invalidateDiscussionsList(forumid, siteId),
         event: AddonModForumSyncProvider.AUTO_SYNCED,
+        getEventData: ({ userid }) => ({ userId: userid }),
     });
 
     readonly replies = this.createActivityOutbox<AddonModForumOfflineReplyEntry, number>({
@@ -113,6 +114,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             await Promise.all(rows.map(({ discussionid }) => this.forums.invalidateDiscussionPosts(discussionid, siteId)));
         },
         event: AddonModForumSyncProvider.AUTO_SYNCED,
+        getEventData: ({ userid, discussionid }) => ({ userId: userid, discussionId: discussionid }),
     });
 
     constructor() {

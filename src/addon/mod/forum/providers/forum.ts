@@ -335,7 +335,7 @@ export class AddonModForumProvider {
     }
 
     /** Fails when the site does not take the change. An empty subject or message stays as it is. */
-    async updatePost(postId: number, subject: string, message: string, options: object, siteId?: string): Promise<void> {
+    async updatePost(postId: number, subject: string, message: string, options: object, siteId?: string): Promise<true> {
         const answer = await this.write<{ status?: boolean }>(
             'mod_forum_update_discussion_post',
             { postid: postId, subject, message, options: this.utils.objectToArrayOfObjects({ ...options }, 'name', 'value') },
@@ -344,32 +344,40 @@ export class AddonModForumProvider {
         if (!answer?.status) {
             throw CoreWSError.refused();
         }
+
+        return true;
     }
 
     /** Fails when the post stays. */
-    async deletePost(postId: number, siteId?: string): Promise<void> {
+    async deletePost(postId: number, siteId?: string): Promise<{ status?: boolean }> {
         const answer = await this.write<{ status?: boolean }>('mod_forum_delete_post', { postid: postId }, siteId);
         if (!answer?.status) {
             throw CoreWSError.refused();
         }
+
+        return answer;
     }
 
-    /** Gives whether the discussion is locked then. */
-    async setLockState(forumId: number, discussionId: number, isLocked: boolean, siteId?: string): Promise<boolean> {
+    setLockState(
+        forumId: number,
+        discussionId: number,
+        isLocked: boolean,
+        siteId?: string,
+    ): Promise<Partial<AddonModForumDiscussion>> {
         // The site takes 0 for locked.
         const params = { forumid: forumId, discussionid: discussionId, targetstate: isLocked ? 0 : 1 };
-        const answer = await this.write<{ locked?: boolean }>('mod_forum_set_lock_state', params, siteId);
 
-        return answer.locked ?? isLocked;
+        return this.write('mod_forum_set_lock_state', params, siteId);
     }
 
-    async setPinState(discussionId: number, isPinned: boolean, siteId?: string): Promise<void> {
-        await this.write('mod_forum_set_pin_state', { discussionid: discussionId, targetstate: Number(isPinned) }, siteId);
+    setPinState(discussionId: number, isPinned: boolean, siteId?: string): Promise<Partial<AddonModForumDiscussion>> {
+        return this.write('mod_forum_set_pin_state', { discussionid: discussionId, targetstate: Number(isPinned) }, siteId);
     }
 
-    async toggleFavouriteState(discussionId: number, isStarred: boolean, siteId?: string): Promise<void> {
+    toggleFavouriteState(discussionId: number, isStarred: boolean, siteId?: string): Promise<Partial<AddonModForumDiscussion>> {
         const params = { discussionid: discussionId, targetstate: Number(isStarred) };
-        await this.write('mod_forum_toggle_favourite_state', params, siteId);
+
+        return this.write('mod_forum_toggle_favourite_state', params, siteId);
     }
 
     isSetPinStateAvailableForSite(): boolean {

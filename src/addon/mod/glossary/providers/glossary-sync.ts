@@ -49,6 +49,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         }),
         refresh: ([{ glossaryid }], siteId) => this.glossaries.records.invalidateAnswers(glossaryid, siteId),
         event: AddonModGlossarySyncProvider.AUTO_SYNCED,
+        getEventData: ({ userid }) => ({ userId: userid }),
     });
 
     constructor() {

@@ -68,7 +68,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         updateStored: (row, stored) => this.enterTaken(row, stored),
         refresh: ([{ lessonid }], siteId) => this.lessons.records.invalidateAnswers(lessonid, siteId),
         event: AddonModLessonSyncProvider.AUTO_SYNCED,
-        getEventData: ({ lessonid }) => ({ lessonId: lessonid }),
     });
 
     constructor() {

@@ -5,6 +5,7 @@ import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { AddonModQuizProvider } from './quiz';
+import { getAbout } from './quiz-reading';
 import type {
     AddonModQuizAttemptWSData,
     AddonModQuizPlay,
@@ -13,7 +14,7 @@ import type {
     AddonModQuizQuizWSData,
 } from './records';
 
-type AttemptsOptions = CoreActivityWSOptions & { status?: string; includePreviews?: boolean };
+type AttemptsOptions = CoreActivityWSOptions & { userId?: number; status?: string; includePreviews?: boolean };
 
 /** What scripts of sites find in `AddonModQuizProvider` besides its own operations, or in another form. */
 @Service()
@@ -173,12 +174,12 @@ export class AddonModQuizProviderForScripts extends CoreCourseActivityRecordsFor
         return this.invalidateAnswer(quizId, 'mod_quiz_get_attempt_access_information', siteId);
     }
 
-    invalidateUserAttemptsForUser(quizId: number, siteId?: string): Promise<void> {
-        return this.invalidateAnswer(quizId, 'mod_quiz_get_user_attempts', siteId);
+    invalidateUserAttemptsForUser(quizId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidateAnswer(getAbout(quizId, userId), 'mod_quiz_get_user_attempts', siteId);
     }
 
-    invalidateUserBestGradeForUser(quizId: number, siteId?: string): Promise<void> {
-        return this.invalidateAnswer(quizId, 'mod_quiz_get_user_best_grade', siteId);
+    invalidateUserBestGradeForUser(quizId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidateAnswer(getAbout(quizId, userId), 'mod_quiz_get_user_best_grade', siteId);
     }
 
     invalidateFeedback(quizId: number, siteId?: string): Promise<void> {

@@ -26,6 +26,12 @@ interface ReviewOption {
 
 export const ATTEMPT_SHAPE = { id: 0, state: '' } as const;
 
+/** Whose attempts are meant: the account's user's by default. */
+type UserOptions = CoreActivityWSOptions & { userId?: number };
+
+/** What is stored of the user's own attempts changes with what they do. */
+export const getAbout = (quizId: number, userId?: number): number | string => (userId ? `${quizId}:${userId}` : quizId);
+
 /** Reads quizzes, and what is known of the user's attempts together. */
 export abstract class AddonModQuizReading extends AddonModQuizWords {
     readonly records = new CoreCourseActivityRecords<AddonModQuizQuizWSData>({
@@ -77,10 +83,10 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
     }
 
     /** All of them, the latest last. */
-    async getUserAttempts(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizAttemptWSData[]> {
-        const userid = await this.getUserId(options);
+    async getUserAttempts(quizid: number, { userId, ...options }: UserOptions = {}): Promise<AddonModQuizAttemptWSData[]> {
+        const userid = userId ?? (await this.getUserId(options));
         const { attempts } = await this.records.read<{ attempts: AddonModQuizAttemptWSData[] }>(
-            quizid,
+            getAbout(quizid, userId),
             'mod_quiz_get_user_attempts',
             { quizid, userid, status: 'all', includepreviews: 1 },
             { 'attempts!': [ATTEMPT_SHAPE] },
@@ -94,10 +100,11 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         return this.records.getAnswerKey(quizId, 'mod_quiz_get_user_attempts');
     }
 
-    async getUserBestGrade(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizBestGrade> {
-        const data = { quizid, userid: await this.getUserId(options) };
+    async getUserBestGrade(quizid: number, { userId, ...options }: UserOptions = {}): Promise<AddonModQuizBestGrade> {
+        const data = { quizid, userid: userId ?? (await this.getUserId(options)) };
+        const about = getAbout(quizid, userId);
 
-        return this.records.read<AddonModQuizBestGrade>(quizid, 'mod_quiz_get_user_best_grade', data, {}, options);
+        return this.records.read<AddonModQuizBestGrade>(about, 'mod_quiz_get_user_best_grade', data, {}, options);
     }
 
     /** What the teacher says to those who have this grade. */
@@ -114,7 +121,7 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
     /** What somebody may see of their attempts; the account's user by default. */
     async getCombinedReviewOptions(
         quizid: number,
-        { userId, ...options }: CoreActivityWSOptions & { userId?: number } = {},
+        { userId, ...options }: UserOptions = {},
     ): Promise<AddonModQuizCombinedReviewOptions> {
         const { someoptions, alloptions } = await this.records.read<{ someoptions: ReviewOption[]; alloptions: ReviewOption[] }>(
             quizid,

@@ -66,7 +66,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         cleanUp: (row, siteId) => this.forget(row, siteId),
         refresh: async ([{ id, quizid, courseid }], siteId) => this.quizzes.invalidateAllQuizData(quizid, courseid, id, siteId),
         event: AddonModQuizSyncProvider.AUTO_SYNCED,
-        getEventData: (row) => ({ quizId: row.quizid, attemptFinished: this.finished.has(getKey(row)) }),
+        getEventData: (row) => ({ attemptFinished: this.finished.has(getKey(row)) }),
     });
 
     constructor() {

@@ -29,7 +29,7 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
             }),
         describe: async (row, siteId) => ({ name: row.name, text: await this.getWritten(row, siteId) }),
         event: AddonModSurveySyncProvider.AUTO_SYNCED,
-        getEventData: ({ surveyid, userid }) => ({ surveyId: surveyid, userId: userid }),
+        getEventData: ({ userid }) => ({ userId: userid }),
     });
 
     private readonly helper = inject(AddonModSurveyHelperProvider);

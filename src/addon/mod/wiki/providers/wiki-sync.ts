@@ -58,6 +58,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
         refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
         event: AddonModWikiSyncProvider.AUTO_SYNCED,
+        getEventData: ({ subwikiid, userid, groupid }) => ({ subwikiId: subwikiid, userId: userid, groupId: groupid }),
     });
 
     constructor() {

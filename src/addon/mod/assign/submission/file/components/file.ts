@@ -2,11 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@ang
 
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
-import {
-    CoreAttachment,
-    CoreFileUploaderOfflineFiles,
-    CoreFileUploaderProvider,
-} from '@core/fileuploader/providers/fileuploader';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
@@ -14,7 +10,7 @@ import { AddonModAssignPluginContentsComponent } from '../../../components/plugi
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
-import { AddonModAssignSubmissionFileHandler } from '../providers/handler';
+import { AddonModAssignSubmissionFileHandler, getWaitingFiles } from '../providers/handler';
 
 /** The files of a submission, to be opened or changed. */
 @Component({
@@ -79,8 +75,7 @@ export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmiss
     }
 
     private async getFiles(): Promise<CoreAttachment[]> {
-        const data = await this.waiting.read(this.assign(), this.submission());
-        const waiting = data.files_filemanager as CoreFileUploaderOfflineFiles | undefined;
+        const waiting = getWaitingFiles(await this.waiting.read(this.assign(), this.submission()));
         if (!waiting) {
             return [...this.assignments.getSubmissionPluginAttachments(this.plugin())];
         }

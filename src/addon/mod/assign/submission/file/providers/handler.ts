@@ -29,6 +29,13 @@ import type {
 } from '../../../providers/records';
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
 
+/** The files that wait to be uploaded, if any do. */
+export function getWaitingFiles({
+    files_filemanager: files,
+}: AddonModAssignPluginData): CoreFileUploaderOfflineFiles | undefined {
+    return typeof files === 'object' ? (files as CoreFileUploaderOfflineFiles) : undefined;
+}
+
 /**
  * Files that students hand in. Each form and this handler share a list of them, which belongs to the plug-in that the form got. That
  * of the last form is the assignment's in the file session, too, where plug-ins of sites find it.
@@ -140,8 +147,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         submission: AddonModAssignSubmission,
         plugin: AddonModAssignPlugin,
     ): Promise<boolean> {
-        const waiting = (await this.waiting.read(assign, submission)).files_filemanager as
-            CoreFileUploaderOfflineFiles | undefined;
+        const waiting = getWaitingFiles(await this.waiting.read(assign, submission));
         const count = waiting
             ? waiting.online.length + waiting.offline
             : this.assignments.getSubmissionPluginAttachments(plugin).length;
@@ -186,7 +192,11 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         siteId = '',
         uploadOnce: <T>(name: string, upload: () => Promise<T>) => Promise<T> = (_name, upload) => upload(),
     ): Promise<void> {
-        const waiting = plugindata.files_filemanager as CoreFileUploaderOfflineFiles | undefined;
+        const waiting = getWaitingFiles(plugindata);
+        if (!waiting && plugindata.files_filemanager) {
+            // A script of the site has filled a draft area itself.
+            pluginData.files_filemanager = plugindata.files_filemanager;
+        }
         if (waiting) {
             const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
             const assign = await this.assignments.getAssignmentById(course, id, fresh);

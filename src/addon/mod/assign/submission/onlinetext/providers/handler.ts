@@ -227,15 +227,15 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     /** Without its files in a draft area the site would lose them. */
     private async toSend(
         { id }: AddonModAssignAssign,
-        { text, format, files = [] }: WaitingText,
+        { text, format, itemid, files = [] }: WaitingText,
         siteId?: string,
         uploadOnce: UploadOnce = (_name, upload) => upload(),
     ): Promise<TextData> {
-        const itemid = files.length
+        const draftId = files.length
             ? await uploadOnce('onlinetext', () => this.helper.uploadFiles(id, structuredClone(files), siteId))
-            : 0;
+            : itemid;
 
-        return { text, format, itemid };
+        return { text, format, itemid: draftId };
     }
 
     private getFilesOf(text: string, plugin: AddonModAssignPlugin): CoreWSExternalFile[] {

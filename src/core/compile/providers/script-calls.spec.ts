@@ -1,0 +1,169 @@
+import { TestBed } from '@angular/core/testing';
+
+import { AddonModAssignModule } from '@addon/mod/assign/assign.module';
+import { AddonModAssignSubmissionDelegate } from '@addon/mod/assign/providers/submission-delegate';
+import { AddonModAssignSubmissionModule } from '@addon/mod/assign/submission/submission.module';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
+import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
+
+import { CoreCompileProvider } from './compile';
+
+/** An account, what a script does in it, and what it gets. The script may use `find`, which gives a module's id and course. */
+type Call = [name: string, account: 'student' | 'teacher', script: string, expected: unknown];
+
+const EVENT = `{
+    name: 'Boats', timestart: 1893491000, eventtype: this.AddonCalendarProvider.constructor.TYPE_USER,
+    description: { text: '<p>Bring a coat</p>', format: 1 }, location: '', duration: 0, repeat: false, repeats: '1',
+}`;
+
+const FORUM = `
+    const { id, course } = find('What did you find?');
+    const forums = this.AddonModForumProvider;
+    const forum = await forums.getForum(course, id);
+    const { discussions: [{ id: first, discussion }] } = await forums.getDiscussions(forum.id);`;
+
+const RATED = `'mod_forum', 'post', 'module', id`;
+
+const WORK = `
+    const { id, course } = find('A letter to the harbour master');
+    const assignments = this.AddonModAssignProvider;
+    const assign = await assignments.getAssignment(course, id);
+    const read = async () => (await assignments.getSubmissionStatus(assign.id, { readingStrategy: 3 })).lastattempt.submission;`;
+
+const CALLS: Call[] = [
+    [
+        'an event with a formatted description is created, and read again',
+        'student',
+        `const { sent, event } = await this.AddonCalendarProvider.submitEvent(undefined, ${EVENT});
+        return [sent, (await this.AddonCalendarProvider.getEvent(event.id)).description]`,
+        [true, '<p>Bring a coat</p>'],
+    ],
+    [
+        'an event that is to wait does, and tells when it was sent',
+        'student',
+        `const { sent, event } = await this.AddonCalendarProvider.submitEvent(undefined, ${EVENT}, undefined, true);
+        const told = new Promise((resolve) => this.CoreEventsProvider.on('addon_calendar_autom_synced', resolve));
+        const before = await this.AddonCalendarOfflineProvider.getAllEventsIds();
+        await sendAll();
+        const { events, deleted } = await told;
+        return [sent, before.length, event.description, events[0].name, deleted]`,
+        [false, 1, '<p>Bring a coat</p>', 'Boats', []],
+    ],
+    [
+        'an event that is to be deleted later stays on the site',
+        'student',
+        `const { event } = await this.AddonCalendarProvider.submitEvent(undefined, ${EVENT});
+        const isDone = await this.AddonCalendarProvider.deleteEvent(event.id, event.name, false, true);
+        return [isDone, (await this.AddonCalendarProvider.getEvent(event.id)).name]`,
+        [false, 'Boats'],
+    ],
+    [
+        'posts and discussions say what became of them',
+        'teacher',
+        `${FORUM}
+        const post = await forums.replyPostOnline(first, 'Re', 'Yes', {});
+        return [
+            await forums.updatePost(post, 'Re', 'No', {}),
+            (await forums.deletePost(post)).status,
+            (await forums.setLockState(forum.id, discussion, true)).locked,
+            (await forums.setPinState(discussion, true)).pinned,
+            (await forums.toggleFavouriteState(discussion, true)).userstate,
+        ]`,
+        [true, true, true, true, { favourited: true }],
+    ],
+    [
+        'posts are rated at once, and the ratings read',
+        'teacher',
+        `${FORUM}
+        const { CoreRatingProvider: ratings } = this;
+        const { posts } = await forums.getDiscussionPosts(discussion);
+        const { id: item, author } = posts.find((post) => post.author.id !== this.CoreSitesProvider.getCurrentSiteUserId());
+        await ratings.addRatingOnline(${RATED}, item, 10, 7, author.id, 1);
+        const of = ['module', id, 'mod_forum', 'post', item, 10];
+        const before = await ratings.getItemRatings(...of);
+        await ratings.addRating(${RATED}, item, discussion, course, 10, 8, author.id, 1);
+        await ratings.invalidateRatingItems(...of);
+        return [...before, ...(await ratings.getItemRatings(...of, undefined, course, undefined, true))].map(({ rating }) => rating)`,
+        ['7', '8'],
+    ],
+    [
+        'ratings wait, and are sent by their items',
+        'teacher',
+        `${FORUM}
+        const { CoreRatingOfflineProvider: offline, CoreRatingSyncProvider: sync } = this;
+        const { posts } = await forums.getDiscussionPosts(discussion);
+        const { id: item, author } = posts.find((post) => post.author.id !== this.CoreSitesProvider.getCurrentSiteUserId());
+        await offline.addRating(${RATED}, item, discussion, course, 10, 5, author.id, 1);
+        const set = [${RATED}, discussion];
+        const before = [await offline.hasRatings(...set), (await offline.getRating('module', id, 'mod_forum', 'post', item)).rating];
+        const [{ itemSet, updated }] = await sync.syncRatings('mod_forum', 'post', 'module', id);
+        return [...before, itemSet.itemSetId === discussion, updated[0] === item, await offline.hasRatings(...set)]`,
+        [true, 5, true, true, false],
+    ],
+    [
+        'a teacher reads the attempts of a learner',
+        'teacher',
+        `const { id, course } = find('A quiz');
+        const quiz = await this.AddonModQuizProvider.getQuiz(course, id);
+        const [own, theirs] = await Promise.all(
+            [{}, { userId: student }].map((options) => this.AddonModQuizProvider.getUserAttempts(quiz.id, options)),
+        );
+        await this.AddonModQuizProvider.getUserBestGrade(quiz.id, { userId: student });
+        return [own.length, theirs.every(({ userid }) => userid === student) && theirs.length > 0]`,
+        [0, true],
+    ],
+    [
+        'files that a script has uploaded are handed in',
+        'student',
+        `${WORK}
+        const data = { files_filemanager: draft, onlinetext_editor: { text: '<p>See there</p>', format: 1, itemid: draft } };
+        const isSent = await assignments.saveSubmission(assign.id, course, data, true, (await read()).timemodified, true);
+        const files = assignments.getSubmissionPluginAttachments((await read()).plugins.find(({ type }) => type === 'file'));
+        return [isSent, files.map(({ filename }) => filename)]`,
+        [true, ['crab.txt']],
+    ],
+    [
+        'work is submitted for grading later, or at once',
+        'student',
+        `${WORK}
+        const data = { onlinetext_editor: { text: '<p>Dear Sir</p>', format: 1, itemid: 0 } };
+        await assignments.saveSubmission(assign.id, course, data, true, (await read()).timemodified, true);
+        const { timemodified } = await read();
+        const isSentLater = await assignments.submitForGrading(assign.id, course, true, timemodified, true);
+        const before = (await read()).status;
+        const isSent = await assignments.submitForGrading(assign.id, course, true, timemodified, false);
+        return [isSentLater, before, isSent, (await read()).status]`,
+        [false, 'draft', true, 'submitted'],
+    ],
+];
+
+describe('Scripts of sites', () => {
+    const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule);
+
+    it.each(CALLS)('find that %s', async (_name, account, script, expected) => {
+        await TestBed.inject(AddonModAssignSubmissionDelegate).handlersInitPromise;
+        const { control } = tests.site;
+        const { attempt } = (await control.act('student', 'mod_quiz_start_attempt', {
+            quizid: Number((await tests.getModule('A quiz')).instance),
+        })) as { attempt: { userid: number } };
+        const modules = ['What did you find?', 'A quiz', 'A letter to the harbour master'];
+        const found = new Map(await Promise.all(modules.map(async (name) => [name, await tests.getModule(name)] as const)));
+        const siteId = account === 'student' ? tests.siteId : await logIn(tests.site.url, account);
+        const scope = {
+            find: (name: string) => found.get(name),
+            sendAll: () => TestBed.inject(CoreWaitingWork).execute(siteId, true),
+            student: attempt.userid,
+            draft: control.fillDraft('student', { '/crab.txt': 'crab' }),
+        };
+        setOnline(true);
+        const compile = TestBed.inject(CoreCompileProvider);
+        await compile.load();
+        compile.injectLibraries(scope, [CoreEventsProvider]);
+
+        const names = '{ find, sendAll, student, draft }';
+        expect(await compile.executeJavascript(scope, `(async (${names}) => { ${script} })(this)`)).toEqual(expected);
+    });
+});
