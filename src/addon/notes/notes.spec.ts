@@ -8,6 +8,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
+import { AddonNotesListComponent } from './components/list/list';
 import { AddonNotesAddPage } from './pages/add/add';
 import { AddonNotesProvider } from './providers/notes';
 import { AddonNotesOfflineProvider } from './providers/notes-offline';
@@ -63,6 +64,26 @@ describe('Notes', () => {
     it('arrive as they were typed, also with signs that HTML knows', async () => {
         await notes.addNote(STUDENT, COURSE, 'course', 'a <b & c > d\n<x> &amp;');
         expect(await getStored()).toEqual(['a &lt;b &amp; c &gt; d<br>&lt;x&gt; &amp;amp;']);
+    });
+
+    it('are read without their tags, also from sites that hand these over with entities', async () => {
+        const contents = [
+            ['&lt;p&gt;Kind &amp;amp; &lt;em&gt;calm&lt;/em&gt;&lt;/p&gt;', '<p>Kind &amp; <em>calm</em></p>'],
+            ['One&lt;br&gt;Two', '<p>One<br>Two</p>'],
+            ['a &lt;b &amp;amp; c&gt; d', '<p>a &lt;b &amp;amp; c&gt; d</p>'],
+            ['<p>Write &lt;/p&gt;</p>', '<p>Write &lt;/p&gt;</p>'],
+        ];
+        for (const [text] of contents) {
+            const note = { userid: STUDENT, publishstate: 'course', courseid: COURSE, text, format: 1 };
+            await site.control.act('teacher', 'core_notes_create_notes', { notes: [note] });
+        }
+        const fixture = TestBed.createComponent(AddonNotesListComponent);
+        fixture.componentRef.setInput('courseId', COURSE);
+        fixture.componentRef.setInput('userId', STUDENT);
+        fixture.autoDetectChanges();
+        const { componentInstance: list } = fixture;
+        await vi.waitUntil(() => list.notesLoaded());
+        expect(list.notes().map(({ text }) => text)).toEqual(contents.map(([, shown]) => shown).toReversed());
     });
 
     it('may say the same again, by whatever clock, and each is there once', async () => {

@@ -141,6 +141,13 @@ describe('A chat', () => {
         expect(control.completion('student', id)).toBe(state);
     });
 
+    it('names people whose account was deleted, however the site says so', async () => {
+        const chat = TestBed.inject(AddonModChatProvider);
+        // Outside of courses, sites leave them out.
+        const names = await Promise.all([11, 0].map((courseId) => chat.getUserName(9999, courseId)));
+        expect(names).toEqual(['Deleted user 9999', 'Deleted user 9999']);
+    });
+
     it('goes on when a message has no text', async () => {
         const { room, say } = await enter();
         const site = TestBed.inject(CoreSitesProvider).getCurrentSite()!;

@@ -9,6 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { inParts, toParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreUserPreferences } from './preferences';
@@ -94,7 +95,7 @@ export class CoreUserProvider {
         };
         const [user] = await this.readUsers([userId], courseId, site, preSets);
         if (!user) {
-            throw new CoreError('Cannot retrieve user info.');
+            throw CoreWSError.refused('Cannot retrieve user info.');
         }
         if (user.country) {
             user.country = this.utils.getCountryName(user.country);

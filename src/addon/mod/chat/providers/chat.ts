@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { CoreErrorRecord } from '@classes/error';
 import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite } from '@providers/site';
@@ -169,8 +170,10 @@ export class AddonModChatProvider {
 
             return { userfullname: fullname, userprofileimageurl: profileimageurl };
         } catch (error) {
+            const isDeleted = (error as CoreErrorRecord | undefined)?.errorcode === 'userdeleted';
+
             // Without a connection, nobody knows whether they are still there.
-            return this.utils.isWebServiceError(error)
+            return isDeleted || this.utils.isWebServiceError(error)
                 ? { userfullname: `${this.translate.instant('core.deleteduser')} ${userId}` }
                 : {};
         }

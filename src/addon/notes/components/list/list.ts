@@ -130,14 +130,7 @@ export class AddonNotesListComponent implements OnInit {
                 await this.provider.getNotesUserData(notes, this.courseId());
             }
             if (loadNumber === this.loadNumber) {
-                this.notes.set(
-                    notes.map((note) => ({
-                        ...note,
-                        text: this.textUtils.formatHtmlLines(
-                            note.offline ? this.textUtils.escapeHTML(note.content) : note.content,
-                        ),
-                    })),
-                );
+                this.notes.set(notes.map((note) => ({ ...note, text: this.textUtils.formatHtmlLines(this.toHtml(note)) })));
                 this.screen.loadError.set('');
             }
         } catch (error) {
@@ -198,6 +191,16 @@ export class AddonNotesListComponent implements OnInit {
     /** Personal notes are their author's alone. */
     protected mayDelete({ offline, usermodified }: AddonNotesNote): boolean {
         return this.type() !== 'personal' || !!offline || Number(usermodified) === this.currentUserId;
+    }
+
+    /** Some sites hand all of a note over with entities, its tags too. In others, an entity is a sign that somebody typed. */
+    private toHtml({ content, offline }: AddonNotesNote): string {
+        if (offline) {
+            return this.textUtils.escapeHTML(content);
+        }
+        const decoded = this.textUtils.decodeHTMLEntities(content);
+
+        return !this.textUtils.hasHTMLTags(content) && /<\/[a-z]\w*>|<br ?\/?>/i.test(decoded) ? decoded : content;
     }
 
     private async syncNotes(showErrors: boolean): Promise<void> {
