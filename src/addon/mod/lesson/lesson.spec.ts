@@ -640,6 +640,59 @@ describe('Lessons', () => {
         expect(push).toHaveBeenCalledOnce();
     });
 
+    it.each([true, false])(
+        'go on where the learner stood when the app was closed, if they can be taken offline: %s',
+        async (isKept) => {
+            const { control } = tests.site;
+            control.changeModule(control.findModule(NIGHT), { settings: { allowofflineattempts: isKept } });
+            await download(NIGHT);
+            await tests.open(NIGHT);
+            const retake = await begin(NIGHT);
+            await retake.launch();
+            const { accessInfo, lesson } = retake.play;
+            const { next } = await walk(retake, { 'On the chart': [['5']] }, accessInfo.firstpageid, 2);
+            await vi.waitFor(async () =>
+                expect(await lessons().getAccessInformation(lesson.id)).toMatchObject({ lastpageseen: next }),
+            );
+            await tests.restart();
+            setOnline(false);
+            const { screen } = await tests.open<AddonModLessonIndexComponent>(NIGHT);
+            expect(screen['lastPageId']()).toBe(next);
+
+            // To read all of them again moves nobody on.
+            setOnline(true);
+            await download(NIGHT);
+            expect(
+                await control.act('student', 'mod_lesson_get_lesson_access_information', { lessonid: lesson.id }),
+            ).toMatchObject({
+                lastpageseen: next,
+            });
+        },
+    );
+
+    it('show the result of who ended them offline, and begin no other attempt, if the site has the end by then', async () => {
+        const name = 'Only once';
+        await download(name);
+        setOnline(false);
+        const retake = await begin(name, true);
+        await walk(retake, structuredClone(script), retake.play.accessInfo.firstpageid);
+        await retake.finish();
+        const { controller } = TestBed.inject(TestStack);
+        const push = vi.spyOn(controller, 'push').mockResolvedValue(true);
+        const { element } = await tests.open<AddonModLessonIndexComponent>(name);
+        [...element.querySelectorAll('ion-button')].find((button) => say(button.innerHTML) === 'Show the result')!.click();
+        setOnline(true);
+        await syncNow();
+
+        tests.site.control.forgetRequests();
+        const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+        Object.entries(push.mock.lastCall![1] as object).forEach(([key, value]) => fixture.componentRef.setInput(key, value));
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance['loaded']());
+        expect(fixture.componentInstance['end']()).toMatchObject({ numberofcorrectanswers: { value: '1' } });
+        expect(tests.site.control.calls()).not.toContain('mod_lesson_launch_attempt');
+    });
+
     it('begin with the site where they cannot be downloaded, and not without it', async () => {
         const { controller } = TestBed.inject(TestStack);
         controller.setShown([TestBed.inject(NAV_PAGE)]);

@@ -12,7 +12,7 @@ import { isSet } from '../classes/flag';
 import { LessonPageKind, LessonPageType } from '../constants';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
-import type { AddonModLessonLessonRecord } from './records';
+import type { AddonModLessonLessonRecord, AddonModLessonPageListEntry } from './records';
 
 /** Downloads a lesson with all of its pages, and what the learner has done in it. */
 @Service()
@@ -122,7 +122,16 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const shown = pages.filter(
             ({ page }) => Number(page.type) === LessonPageType.question || Number(page.qtype) === LessonPageKind.branchTable,
         );
-        const contents = await inParts(shown, ({ page }) => this.lessons.getPageData(lesson, page.id, withPassword));
+        // For sites, what was read last is where a learner stands. So that page comes after all others.
+        const standing = shown.find(({ page }) => page.id === Number(accessInfo.lastpageseen)) ?? shown[0];
+        const read = ({ page }: AddonModLessonPageListEntry) => this.lessons.getPageData(lesson, page.id, withPassword);
+        const contents = await inParts(
+            shown.filter((entry) => entry !== standing),
+            read,
+        );
+        if (standing) {
+            contents.push(await read(standing));
+        }
         const answerFiles = contents.flatMap(({ answers }) =>
             answers.flatMap(({ answerfiles = [], responsefiles = [] }) => [...answerfiles, ...responsefiles]),
         );

@@ -10,6 +10,7 @@ import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
 
 import { isSet } from '../../classes/flag';
+import { LessonJump } from '../../constants';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import { AddonModLessonEngine } from '../../providers/lesson-engine';
 import { AddonModLessonOfflineProvider } from '../../providers/lesson-offline';
@@ -170,6 +171,10 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         if (!this.isDownloading() && (await this.makePlayableOffline()) && (await this.isStillHere())) {
             await this.openPlayer({ pageId: pageId || undefined });
         }
+    }
+
+    protected showResult(): Promise<void> {
+        return this.openPlayer({ pageId: LessonJump.endOfLesson, retake: this.accessInfo()!.attemptscount });
     }
 
     protected reviewRetake(): Promise<void> {

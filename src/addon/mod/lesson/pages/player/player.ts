@@ -97,11 +97,12 @@ interface Way {
 export class AddonModLessonPlayerPage implements OnInit {
     readonly lessonId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
-    /** The page to begin with; the first if absent. */
+    /** The page to begin with; the first if absent. The end of the lesson stands for the result of a retake that was finished. */
     readonly pageId = input<number>();
     readonly password = input<string>();
-    /** Whether to look at the retake that was finished last, which is this one. */
+    /** Whether to look at the retake that was finished last. */
     readonly review = input<boolean>();
+    /** The number of the retake that was finished. */
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
@@ -217,8 +218,8 @@ export class AddonModLessonPlayerPage implements OnInit {
                 return;
             }
             const { accessInfo } = run.play;
-            const messages = this.review() ? [] : await run.launch(this.pageId());
-            const endTime = this.review() ? 0 : await screen.ask(() => run.getEndTime());
+            const messages = run.isReview ? [] : await run.launch(this.pageId());
+            const endTime = run.isReview ? 0 : await screen.ask(() => run.getEndTime());
             await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
             // If the time is up already, the end must not come before the page, which would take its place.
             this.endTime.set(this.end() ? 0 : endTime);
@@ -324,11 +325,14 @@ export class AddonModLessonPlayerPage implements OnInit {
     private async open(): Promise<AddonModLessonRetake> {
         const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
         const { siteId } = this;
-        const [courseId, id, isReview] = [this.courseId(), this.lessonId(), this.review()];
-        const [listed, hasOffline] = await Promise.all([
+        const [courseId, id] = [this.courseId(), this.lessonId()];
+        const [listed, hasOffline, isEndWaiting] = await Promise.all([
             this.lessons.getLessonById(courseId, id, { siteId }),
             this.offline.hasOfflineData(id, siteId),
+            this.offline.hasFinishedRetake(id, siteId),
         ]);
+        // An end that waited when its result was asked for may have reached the site since. To begin there would be another retake.
+        const isReview = !!this.review() || (this.pageId() === LessonJump.endOfLesson && !isEndWaiting);
         this.lesson.set(listed);
         const options = { cmId: listed.coursemodule, siteId };
         const password = this.password() || undefined;

@@ -132,7 +132,16 @@ export class AddonModLessonRetake {
     /** The page to show when one is asked for; nothing at the end of the lesson. */
     getPage(pageId: number): Promise<AddonModLessonShownPage | undefined> {
         return this.reach(
-            () => this.getPageOnline(pageId),
+            async () => {
+                const shown = await this.getPageOnline(pageId);
+                if (shown && !this.isReview && !isSet(this.play.accessInfo.canmanage)) {
+                    // Who comes back goes on here, also without a connection.
+                    const standing = { lastpageseen: shown.page.id, leftduringtimedsession: true };
+                    void this.utils.ignoreErrors(this.enterAccess(standing));
+                }
+
+                return shown;
+            },
             () => this.engine.getPage(this.play, pageId),
         );
     }
