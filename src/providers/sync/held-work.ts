@@ -48,6 +48,11 @@ export class CoreHeldWork {
         }
     }
 
+    /** Whether a site has kept something waiting so often that people are told. */
+    isStuck(place: CoreHeldWorkPlace, siteId: string): boolean {
+        return (this.tries.get(getKey(place, siteId)) ?? 0) >= TRIES;
+    }
+
     /** Tells people at once. What is told of an activity already is not said twice. */
     async tell(place: CoreHeldWorkPlace, warning: string, siteId: string): Promise<void> {
         const told = await this.sync.getRefusedWork(place.component, { activityId: place.activityId }, siteId);

@@ -503,6 +503,36 @@ describe('CoreOutbox', () => {
         expect(world.posts['a']).toEqual(['a']);
     });
 
+    it('passes over what was kept waiting three times, where the others can do without it, and says so at that row', async () => {
+        let uploads = 0;
+        let isTurnedAway = true;
+        start({
+            compare: (a, b) => (a.time ?? 0) - (b.time ?? 0),
+            getStuckId: ({ name }) => name,
+            send: async (row, sending) => {
+                if (row.name === 'photo' && isTurnedAway) {
+                    uploads++;
+                    throw { errorcode: 'uploadbroken', message: 'Turned away' };
+                }
+
+                return post(row, sending);
+            },
+        });
+        const row = (name: string, time: number) => ({ topic: 1, name, text: name, time });
+        await getDb().insertRecords('posts', [row('photo', 1), row('plain', 2)]);
+        for (const posts of [undefined, undefined, ['plain']]) {
+            await expect(sync.outbox.sync(1)).rejects.toBeTruthy();
+            expect(world.posts['a']).toEqual(posts);
+        }
+        expect(await sync.outbox.submit(row('next', 3))).toMatchObject({ sent: true });
+        expect([uploads, await getWaiting()]).toEqual([3, ['photo']]);
+        expect(await getRefused()).toEqual([expect.objectContaining({ itemid: 'photo', text: '' })]);
+
+        isTurnedAway = false;
+        await sync.outbox.sync(1);
+        expect([await getWaiting(), await getRefused()]).toEqual([[], []]);
+    });
+
     it('sends no edit before earlier rows, which its own editor holds back', async () => {
         start({ compare: (a, b) => (a.time ?? 0) - (b.time ?? 0) });
         const row = (name: string, time: number, text = name) => ({ topic: 1, name, text, time });

@@ -160,6 +160,12 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     compare?(a: Row, b: Row): number;
 
     /**
+     * Names a row where those after it can do without it. What the site keeps waiting again and again is passed over by them then, and the
+     * word about it stands under this id in place of that of the item.
+     */
+    getStuckId?(row: Row): string | number;
+
+    /**
      * Removes what belongs to a row outside its table, such as files, once the row is gone.
      *
      * @param isGivenUp Whether the user took it back.
@@ -497,11 +503,16 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
         const parcels = [...Map.groupBy(this.inOrder(rows), (row) => this.getDeliveryId(row, siteId)).values()];
         if (this.options.compare) {
-            for (const parcel of parcels) {
+            const isStuck = ([row]: Row[]) => this.isStuck(row, siteId);
+            const countWaiting = () => result.failures.length + result.blocked.length;
+            for (const parcel of parcels.toSorted((a, b) => Number(isStuck(a)) - Number(isStuck(b)))) {
+                const before = countWaiting();
                 await this.sendParcel(parcel, siteId, result);
-                if (result.failures.length || result.blocked.length) {
+                if (countWaiting() > before) {
                     result.remains = true;
-                    break;
+                    if (!isStuck(parcel)) {
+                        break;
+                    }
                 }
             }
         } else {
@@ -656,10 +667,11 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return { sent: false };
     }
 
-    /** Sends the rows of the item that go before a row. Gives whether none of them has to wait, be it for an editor to close. */
+    /** Sends the rows of the item that go before a row. Gives whether it need not wait for any of them, be it for an editor to close. */
     private async sendEarlier(row: Row, siteId: string): Promise<boolean> {
         const { compare, getItemId } = this.options;
-        const earlier = compare && (await this.getItemRows(getItemId(row), siteId)).filter((other) => compare(other, row) < 0);
+        const goesBefore = (other: Row) => compare!(other, row) < 0 && !this.isStuck(other, siteId);
+        const earlier = compare && (await this.getItemRows(getItemId(row), siteId)).filter(goesBefore);
 
         return !earlier?.length || !(await this.sendRows(earlier, siteId)).remains;
     }
@@ -754,19 +766,25 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         if (!this.options.describe) {
             return;
         }
-        const items = new Map(rows.map((row) => [this.options.getItemId(row), row]));
-        for (const [itemId, row] of items) {
-            const place: CoreHeldWorkPlace = {
-                component: this.owner.itemComponent,
-                itemId,
-                activityId: this.getActivityId(row),
-            };
+        const places = new Map(rows.map((row) => this.getHeldPlace(row)).map((place) => [place.itemId, place]));
+        for (const place of places.values()) {
             await this.utils.ignoreErrors(
                 failures.length
                     ? this.heldWork.hold(place, this.options.getLabel(), failures[0], siteId)
                     : this.heldWork.release(place, siteId),
             );
         }
+    }
+
+    private getHeldPlace(row: Row): CoreHeldWorkPlace {
+        const { getItemId, getStuckId = getItemId } = this.options;
+
+        return { component: this.owner.itemComponent, itemId: getStuckId(row), activityId: this.getActivityId(row) };
+    }
+
+    /** Whether others need not wait for a row any more. */
+    private isStuck(row: Row, siteId: string): boolean {
+        return !!this.options.getStuckId && this.heldWork.isStuck(this.getHeldPlace(row), siteId);
     }
 
     private announce(row: Row, result: CoreSyncResult, siteId: string): void {

@@ -88,6 +88,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         getActivityId: ({ forumid }) => forumid,
         getDraft: ({ timecreated }) => ({ edit: timecreated }),
         compare: (a, b) => a.timecreated - b.timecreated,
+        // By this id it stands among the posts.
+        getStuckId: ({ timecreated }) => -timecreated,
         send: async (row, sending) => {
             const { postid, subject, message, options } = row;
             const folder = this.offline.getReplyFolder(row, sending.siteId);

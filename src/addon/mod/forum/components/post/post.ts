@@ -6,6 +6,7 @@ import { arrowUndoOutline, ellipsisVertical } from 'ionicons/icons';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreRowIconDirective } from '@components/icon/row-icon';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
@@ -30,6 +31,7 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         CoreIconComponent,
         CoreRatingAggregateComponent,
         CoreRatingRateComponent,
+        CoreRefusedWorkComponent,
         CoreRowIconDirective,
         CoreTagListComponent,
         CoreTimeAgoPipe,
