@@ -196,6 +196,19 @@ describe('BrowserFileTransfer', () => {
         expect(await stored()).toBe('none');
     });
 
+    it('takes the end of the page for no lost connection', async () => {
+        const cutOff = (_request: IncomingMessage, response: ServerResponse) => void response.destroy();
+        answer = cutOff;
+        window.dispatchEvent(new Event('beforeunload'));
+        expect(await download()).toMatchObject({ code: DeviceFileTransferError.ABORT_ERR });
+
+        // Somebody stayed after all.
+        answer = (_request, response) => response.end('whole');
+        expect(await download()).toBeUndefined();
+        answer = cutOff;
+        expect(await download()).toMatchObject({ code: -1, http_status: 0 });
+    });
+
     it('uploads a file as a form, and gives back any answer', async () => {
         let received: { method?: string; headers: IncomingMessage['headers']; body: string } | undefined;
         answer = ({ method, headers }, response, body) => {

@@ -38,6 +38,13 @@ interface FilePart {
     modified: string | null;
 }
 
+/**
+ * Whether the page may be about to go. Some browsers end its transfers first, and the page lives long enough to take that for a lost
+ * connection. Who stays after all has the next answer to tell it.
+ */
+let mayBeLeaving = false;
+window.addEventListener('beforeunload', () => (mayBeLeaving = true));
+
 /** How much is gathered before it is written. */
 const blockSize = 1048576;
 
@@ -92,6 +99,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                     .catch((error) => {
                         throw signal.aborted ? error : fail('core.platform.errornoanswer', 0);
                     });
+                mayBeLeaving = false;
                 if (length && !isRest(response, part)) {
                     await discard(part);
                     part = this.begin(target);
@@ -138,7 +146,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
             } else {
                 await discard(part);
             }
-            if (signal.aborted) {
+            if (signal.aborted || (isLost && mayBeLeaving)) {
                 throw new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, source, target);
             }
             if (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED) {
