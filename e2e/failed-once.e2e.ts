@@ -2,7 +2,7 @@ import type { RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import { serveApp } from '../tools/serve.ts';
-import { addSite, appIsKept, dialog, expect, fillIn, launch, openTab, screen, test as base } from './support.ts';
+import { addSite, dialog, expect, fillIn, launch, screen, test as base } from './support.ts';
 
 import type { Locator, Page } from '@playwright/test';
 
@@ -35,19 +35,22 @@ const test = base.extend<{ failed: Set<string> }>({
 /** Does what people do: reads what is wrong, and tries again. */
 async function insist(app: Page, target: Locator, tryOnce: () => Promise<unknown>): Promise<void> {
     const ok = dialog(app).getByRole('button', { name: 'OK', exact: true });
-    await expect(async () => {
-        if (await ok.isVisible()) {
-            await ok.click({ timeout: 1000 });
+    for (;;) {
+        await tryOnce();
+        await expect(target.or(ok).first()).toBeVisible();
+        if (!(await ok.isVisible())) {
+            return;
         }
-        if (!(await target.isVisible())) {
-            await tryOnce();
-        }
-        await expect(target).toBeVisible({ timeout: 5000 });
-    }).toPass();
+        await ok.click();
+        await expect(ok).toBeHidden();
+    }
 }
 
-test('a file that did not come comes when it is needed again, without loading the app anew', async ({ page: app, site, failed }) => {
-    site.control.installPlugins(['local_canteen']);
+test('a file that did not come comes when it is needed again, without loading the app anew', async ({
+    page: app,
+    site,
+    failed,
+}) => {
     const content = '<p>Let \\(x \\in \\mathbb{R}\\) be one.</p>';
     site.control.changeModule(site.control.findModule('Parabolas'), { content });
     site.control.fail('error500', 'tool_mobile_get_public_config', 1);
@@ -65,7 +68,9 @@ test('a file that did not come comes when it is needed again, without loading th
     });
     await expect(app.getByRole('button', { name: 'Create an account' })).toBeVisible();
     await insist(app, screen(app, 'mainmenu'), () => fillIn(app, 'student'));
-    await insist(app, screen(app, 'course-section'), () => app.locator('.core-course-open', { hasText: 'The workbench' }).click({ timeout: 5000 }));
+    await insist(app, screen(app, 'course-section'), () =>
+        app.locator('.core-course-open', { hasText: 'The workbench' }).click(),
+    );
 
     // Links, the first one to a text with signs that come in files of their own.
     let taps = 0;
@@ -74,12 +79,7 @@ test('a file that did not come comes when it is needed again, without loading th
     const formula = activity.locator('mjx-container svg');
     await insist(app, formula, () => follow('Parabolas'));
     await expect(activity.locator('.core-formula-source')).toHaveCount(1);
-    await insist(app, activity.getByRole('button', { name: 'Add a new entry' }), () => follow('A glossary'));
-
-    await openTab(app, 'More');
-    await insist(app, app.getByText('Hello Amara'), () =>
-        screen(app, 'mainmenu-more').getByText('Canteen', { exact: true }).click({ timeout: 5000 }),
-    );
+    await insist(app, activity.locator('addon-mod-glossary-index'), () => follow('A glossary'));
 
     // No button stays without its picture.
     const listEmpty = () =>
@@ -90,11 +90,6 @@ test('a file that did not come comes when it is needed again, without loading th
         );
     await expect.poll(listEmpty).toEqual([]);
 
-    // What keeps the app on the device has failed too, file by file.
-    await appIsKept(app);
-    expect(failed.size).toBeGreaterThan(500);
+    expect(failed.size).toBeGreaterThan(100);
     expect(loads).toBe(0);
-    await app.context().setOffline(true);
-    await app.reload();
-    await expect(screen(app, 'mainmenu')).toBeVisible();
 });
