@@ -27,6 +27,7 @@ export const baseConfig: CoreConfig = {
     sitename: '',
     multisitesdisplay: '',
     sitefindersettings: {},
+    sitedirectory: '',
     onlyallowlistedsites: false,
     skipssoconfirmation: false,
     privacypolicy: 'https://quenlark.example/privacy',

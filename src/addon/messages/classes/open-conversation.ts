@@ -377,7 +377,12 @@ export class AddonMessagesOpenConversation {
 
     private addMembers({ members = [] }: Pick<AddonMessagesSourcePage, 'members'>): void {
         const known = this.members();
-        if (members.some(({ id, fullname }) => known.get(Number(id))?.fullname !== fullname)) {
+        const isNews = ({ id, fullname, profileimageurl }: AddonMessagesMember) => {
+            const member = known.get(Number(id));
+
+            return member?.fullname !== fullname || (!!profileimageurl && !member.profileimageurl);
+        };
+        if (members.some(isNews)) {
             this.members.set(new Map([...known, ...members.map((member) => [Number(member.id), member] as const)]));
         }
     }

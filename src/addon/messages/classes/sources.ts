@@ -105,7 +105,12 @@ export class AddonMessagesDiscussionSource implements AddonMessagesSource {
             this.counts[(isSent ? 2 : 0) + (read ? 1 : 0)]++;
         }
 
-        return page;
+        const name = page.messages
+            .map((message) => (Number(message.useridfrom) === this.userId ? message.userfromfullname : message.usertofullname))
+            .find(Boolean);
+
+        // The profile may be withheld, or come later.
+        return { ...page, members: name ? [{ id: this.userId, fullname: name }] : [] };
     }
 }
 

@@ -520,11 +520,11 @@ export class CoreCoursesProvider {
     }
 
     isDownloadCourseDisabledInSite(site?: CoreSite): boolean {
-        return this.isFeatureDisabled('NoDelegate_CoreCourseDownload', site);
+        return this.isDownloadDisabled('NoDelegate_CoreCourseDownload', site);
     }
 
     isDownloadCoursesDisabledInSite(site?: CoreSite): boolean {
-        return this.isFeatureDisabled('NoDelegate_CoreCoursesDownload', site);
+        return this.isDownloadDisabled('NoDelegate_CoreCoursesDownload', site);
     }
 
     getUserCoursesCacheKey(): string {
@@ -563,6 +563,11 @@ export class CoreCoursesProvider {
         const site = await this.sites.getSite(siteId);
 
         return site.invalidateWsCacheForKey(key);
+    }
+
+    /** A site that forbids offline use forbids this too. */
+    private isDownloadDisabled(name: string, site?: CoreSite): boolean {
+        return this.isFeatureDisabled(name, site) || this.isFeatureDisabled('NoDelegate_CoreOffline', site);
     }
 
     private isFeatureDisabled(name: string, site = this.sites.getCurrentSite()): boolean {

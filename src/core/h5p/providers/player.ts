@@ -40,6 +40,9 @@ export interface CoreH5PLocalPlay {
     settings: CoreH5PPlaySettings;
 }
 
+/** Where the address of the account's user is kept for packages. */
+const MAIL = 'h5pmail';
+
 /** Plays packages from the device. */
 @Service()
 export class CoreH5PPlayer {
@@ -117,11 +120,16 @@ export class CoreH5PPlayer {
         const { fullname = '', email } = await this.users
             .getProfile(site.getUserId(), undefined, false, siteId)
             .catch(() => ({ fullname: undefined, email: undefined }));
-        if (!email) {
+        // The profile is an answer of the site like others, which make room on a full device. The packages stay.
+        const mail = email || (await site.getLocalSiteConfig(MAIL, ''));
+        if (!mail) {
             throw new CoreError(this.translate.instant('core.h5p.errorgetemail'));
         }
+        if (email) {
+            await site.setLocalSiteConfig(MAIL, email).catch(() => undefined);
+        }
 
-        return { name: site.getInfo()?.fullname ?? fullname, mail: email };
+        return { name: site.getInfo()?.fullname ?? fullname, mail };
     }
 
     private getId(siteId: string, name: string): string {

@@ -24,6 +24,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -38,6 +39,7 @@ import { AddonCompetencyEntry } from '../../providers/records';
     templateUrl: './competencies.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonCompetencyListComponent,
         CoreBackButtonComponent,
         CoreLoadErrorComponent,

@@ -50,8 +50,8 @@ export interface AddonModForumNewDiscussionResult {
     refused: number;
 }
 
-/** How many pages of a forum are searched for a discussion that was opened by its id. */
-const SEARCHED_PAGES = 5;
+/** How many pages of a forum are searched for a discussion that was opened by its id: those of a thousand discussions. */
+const SEARCHED_PAGES = 50;
 
 /** What the screens of forums have in common, between the site and what waits to be sent. */
 @Service()

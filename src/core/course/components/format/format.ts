@@ -23,6 +23,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
@@ -77,6 +78,7 @@ const REPLACEMENTS = {
         CoreCourseSectionComponent,
         CoreCourseSectionListComponent,
         CoreCourseSummaryComponent,
+        CoreDownloadRefreshComponent,
         CoreDynamicComponent,
         CoreFormatTextDirective,
         CoreIconComponent,

@@ -36,6 +36,7 @@ import { CoreNamePipe } from '@pipes/name';
 import { onIdle } from '@singletons/idle';
 
 import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
+import { CoreCoursesListMenuComponent } from '../../components/list-menu/list-menu';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { UserHomePage } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -56,6 +57,7 @@ const COURSES_TIME = 1000;
         CoreNamePipe,
         CoreBlockComponent,
         CoreCoursesCourseGridComponent,
+        CoreCoursesListMenuComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
         CoreRefresherComponent,
@@ -110,7 +112,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly site = this.sites.getCurrentSite();
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly tabs = viewChild(CoreTabsComponent);
-    private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
+    protected readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
     private readonly blockHosts = viewChildren(CoreBlockComponent);
     private readonly areCoursesPainted = signal(false);
 

@@ -10,10 +10,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
-import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreIconComponent } from '@components/icon/icon';
 
+import { CoreCoursesListMenuComponent } from '../../components/list-menu/list-menu';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 
 /** All courses of the user. */
@@ -23,8 +22,7 @@ import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-co
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
-        CoreContextMenuComponent,
-        CoreContextMenuItemComponent,
+        CoreCoursesListMenuComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
         CoreRefresherComponent,

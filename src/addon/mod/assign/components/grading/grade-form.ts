@@ -27,6 +27,8 @@ export interface AddonModAssignOutcome {
     unknownOption?: string;
     /** The number under which the site takes it. */
     itemNumber?: number;
+    /** Whether the gradebook takes no other option. */
+    isLocked: boolean;
 }
 
 /** What a grader can change. */
@@ -163,6 +165,7 @@ export class AddonModAssignGradeForms {
                                 name,
                                 options,
                                 itemNumber: item.itemnumber ?? undefined,
+                                isLocked: isLocked(item),
                                 ...findOption(options, this.textUtils.readName(item.gradeformatted)),
                             },
                         ]

@@ -9,6 +9,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -49,6 +50,7 @@ type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number };
     imports: [
         CoreNamePipe,
         AddonModAssignFeedbackPluginComponent,
+        CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
@@ -62,6 +64,8 @@ export class AddonModAssignGradingComponent {
     /** Of the student, or the blind id. */
     readonly submitId = input.required<number>();
     readonly status = input.required<AddonModAssignSubmissionStatus>();
+    /** Who graded the student last, if that is known. */
+    readonly graderName = input('');
     /** The site has the grade, or it waits to be sent. Gives whether the student gets another attempt with it. */
     readonly graded = output<boolean>();
     /** The grader has entered the grade, and wants to give it. */

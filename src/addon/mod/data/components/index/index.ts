@@ -152,22 +152,30 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected async loadActivity(database: AddonModDataDatabase): Promise<void> {
         const options = this.readOptions;
+        const opens = this.getOpening(database) ?? 0;
+        const isOpenLater = opens > CoreSiteClock.instance.getLastSecond(this.siteId, opens);
+        // Until then a download holds nothing of it but its date, and that is what people want to know.
+        const read = <T>(reading: Promise<T>, nothing: T) => (isOpenLater ? reading.catch(() => nothing) : reading);
         const [groupInfo, fields] = await Promise.all([
             this.groups.getActivityGroupInfo(database.coursemodule, true, undefined, this.siteId),
-            this.databases.getFields(database.id, options),
+            read(this.databases.getFields(database.id, options), []),
         ]);
         const findGroup = () => Number(this.groups.validateGroupId(this.groupId(), groupInfo));
         let groupId: number;
         let access: AddonModDataAccessInfo;
         do {
             groupId = findGroup();
-            access = await this.readAccess(database, groupId);
+            access = await read(this.readAccess(database, groupId), {
+                timeavailable: false,
+                canaddentry: false,
+                canapprove: false,
+            });
             // Another one may have been chosen meanwhile.
         } while (groupId !== findGroup());
         this.database = database;
         this.groupId.set(groupId);
         this.fields.set(fields);
-        await Promise.all([this.list.load(), this.loadTemplate(access)]);
+        await Promise.all([read(this.list.load(), undefined), this.loadTemplate(access)]);
         this.groupInfo.set(access.timeavailable ? groupInfo : undefined);
         if (groupId === this.groupId()) {
             this.access.set(access);

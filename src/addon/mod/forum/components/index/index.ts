@@ -194,6 +194,13 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
     }
 
+    protected override invalidateContent(): Promise<unknown> {
+        return Promise.all([
+            super.invalidateContent(),
+            this.users.invalidateUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, this.siteId),
+        ]);
+    }
+
     protected async chooseSortOrder(event: Event): Promise<void> {
         const current = this.sortOrder();
         const order = await this.choices.choose(

@@ -370,14 +370,17 @@ export class AddonModForumDiscussionPage implements OnInit {
             return;
         }
         const options = { cmId: forum.cmid, siteId: this.siteId };
-        const [access, canAdd, record] = await Promise.all([
+        // In a large forum it takes many requests to find an old one.
+        const finding =
+            (!isAnew && this.record()) ||
+            this.helper.findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId).catch(() => undefined);
+        const [access, canAdd] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
             this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),
-            (!isAnew && this.record()) ||
-                this.helper.findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId).catch(() => undefined),
         ]);
         this.access.set(access);
         this.canPin.set(this.forums.isSetPinStateAvailableForSite() && !!canAdd?.canpindiscussions);
+        const record = await finding;
         this.record.update((known) => record ?? known);
         // The list may know of posts that came after those that are stored.
         const times = this.posts().map(({ timecreated }) => Number(timecreated));

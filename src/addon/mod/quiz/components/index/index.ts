@@ -70,6 +70,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly isDownloading = signal(false);
     /** What the app cannot show or follow, in the words of the site. */
     protected readonly unsupported = signal<string[]>([]);
+    /** When answers were last exchanged with the site, in words. Only for a quiz that can be taken without it. */
+    protected readonly syncTime = signal('');
     /** Whether that keeps the user from taking the quiz here. */
     private readonly isBeyondApp = signal(false);
     private readonly attemptAccess = signal<AddonModQuizAttemptAccessInformation | undefined>(undefined);
@@ -180,6 +182,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             this.quizzes.getQuizRequiredQtypes(id, options),
         ]);
         await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
+        const syncTime = this.quizzes.isQuizOffline(record) ? await this.offlineWork.getReadableSyncTime(id, this.siteId) : '';
         const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
         const result = await this.results.read(quiz, attempts, {
             hasMoreAttempts: attempts.some(({ state }) => !this.quizzes.isAttemptFinished(state)) || !attemptAccess.isfinished,
@@ -197,6 +200,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         const isSupported = (type: string) => type !== 'random' && !unsupportedTypes.includes(type);
         this.isBeyondApp.set(!types.some(isSupported) || rules.length > 0 || !!behaviour);
 
+        this.syncTime.set(syncTime);
         this.quiz.set(quiz);
         this.access.set(access);
         this.attemptAccess.set(attemptAccess);
@@ -223,12 +227,14 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         }
     }
 
-    protected openAttempt(attemptId: number): void {
-        void this.navCtrl?.push('AddonModQuizAttemptPage', {
-            quizId: this.activity()!.id,
-            courseId: this.courseId(),
-            attemptId,
-        });
+    protected openAttempt({ id: attemptId, finished, finishedOffline }: AddonModQuizAttemptData): void {
+        const place = { quizId: this.activity()!.id, courseId: this.courseId() };
+        if (finishedOffline && !finished) {
+            // What was handed in here only the player can show, until the site has it.
+            void this.navCtrl?.push('AddonModQuizPlayerPage', place);
+        } else {
+            void this.navCtrl?.push('AddonModQuizAttemptPage', { ...place, attemptId });
+        }
     }
 
     /** Downloads a quiz that is answered offline, unless the copy is new. Gives whether it can be answered. */

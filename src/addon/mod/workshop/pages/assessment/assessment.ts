@@ -55,6 +55,11 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                                     />
                                 }
                                 @if (isClosed() && !canEvaluate()) {
+                                    @if (evaluator(); as evaluator) {
+                                        <p class="core-quiet">
+                                            {{ 'addon.mod_workshop.gradechangedby' | translate: { $a: evaluator.fullname } }}
+                                        </p>
+                                    }
                                     <p class="core-quiet">
                                         {{ 'addon.mod_workshop.weightinfo' | translate: { $a: shown.assessment.weight ?? 1 } }}
                                     </p>
@@ -83,9 +88,6 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                     } @else if (isClosed() && getFeedback(shown.assessment.feedbackreviewer)) {
                         <section>
                             <h2>{{ 'addon.mod_workshop.feedbackreviewer' | translate }}</h2>
-                            @if (evaluator()) {
-                                <p class="core-quiet" dir="auto">{{ evaluator()!.fullname }}</p>
-                            }
                             <core-format-text
                                 [text]="shown.assessment.feedbackreviewer"
                                 contextLevel="module"

@@ -54,6 +54,8 @@ interface Content {
     isChanged: boolean;
     /** Nothing if they did not come, though the user may see them. */
     assessments?: AddonModWorkshopShownAssessment[];
+    /** The assessment that the user gives the work here. */
+    ownAssessmentId?: number;
 }
 
 /** A work, and what the user may do with it: assess it, look at its assessments, or, as a teacher, give it another grade. */
@@ -247,6 +249,8 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         // Most people may not see them before the workshop is closed.
         const isOpenToAuthor = workshop.phase === WorkshopPhase.closed && Number(work.authorid) === this.userId;
         const shownAssessments = assessments ?? (access.canviewallsubmissions || isOpenToAuthor ? undefined : []);
+        const ownAssessmentId = this.assessmentId() ?? (access.assessingallowed ? await this.findOwnAssessment(workshopid) : undefined);
+        const others = shownAssessments?.filter(({ id }) => id !== ownAssessmentId);
 
         return {
             workshop,
@@ -256,8 +260,17 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
             text: changed?.content ?? submission?.content ?? '',
             files: changed ? await this.offline.submissionFiles.read(changed, this.siteId) : (submission?.attachmentfiles ?? []),
             isChanged: !!changed,
-            assessments: shownAssessments && (await this.helper.applyAssessmentGrades(shownAssessments, workshop, this.siteId)),
+            assessments: others && (await this.helper.applyAssessmentGrades(others, workshop, this.siteId)),
+            ownAssessmentId,
         };
+    }
+
+    /** Reviewers also come from lists, which do not know who assesses what. */
+    private async findOwnAssessment(workshopId: number): Promise<number | undefined> {
+        const reading = this.workshops.getReviewerAssessments(workshopId, { cmId: this.module().id, siteId: this.siteId });
+        const own = await this.utils.ignoreErrors(reading);
+
+        return own?.find(({ submissionid }) => submissionid === this.submissionId())?.id;
     }
 
     private async delete(): Promise<boolean> {
