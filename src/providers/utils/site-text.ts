@@ -20,6 +20,9 @@ const languageElement = (code: string) =>
     // Each part fails at once where it cannot match: texts may hold thousands of such tags that nobody closes.
     new RegExp(`<(?:lang|span)(?=[^<>]*>)[^<>]+lang="(${code})"[^<>]*>(.*?)</(?:lang|span)>`, 'gs');
 
+/** The codes under which a site may have texts for a user's language, the best first. Sites write "pt_br", and know some variants not. */
+export const namesOfLanguage = (code: string): string[] => [...new Set([code, code.replaceAll('-', '_'), code.split('-')[0]])];
+
 /** Keeps one language of a text written in several: the given one, or that of which it is a variant, or else the first. */
 export function keepOneLanguage(html: string, language: string): string {
     // What nobody closes cannot be one.
@@ -31,9 +34,7 @@ export function keepOneLanguage(html: string, language: string): string {
         return html;
     }
 
-    // Sites write "pt_br".
-    const wanted = [language, language.replaceAll('-', '_'), language.split('-')[0]];
-    const chosen = wanted.find((code) => languageElement(code).test(text)) ?? codes[0];
+    const chosen = namesOfLanguage(language).find((code) => languageElement(code).test(text)) ?? codes[0];
 
     return text.replace(languageElement(chosen), '$2').replace(anyLanguage, '') + html.slice(end);
 }

@@ -4,6 +4,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
+import { namesOfLanguage } from '@providers/utils/site-text';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from './delegate';
 
@@ -103,8 +104,12 @@ export class CoreMainMenuProvider {
             return [];
         }
 
-        const current = await this.langProvider.getCurrentLanguage();
-        const preferred = [current, `${current}_only`, 'none', CoreConfigConstants.default_lang || 'en'];
+        const current = namesOfLanguage(await this.langProvider.getCurrentLanguage());
+        const preferred = [
+            ...current.flatMap((code) => [code, `${code}_only`]),
+            'none',
+            CoreConfigConstants.default_lang || 'en',
+        ];
 
         return [...items.values()].flatMap(({ url, type, languages }) => {
             const language =

@@ -41,7 +41,6 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         list: 'quizzes',
     });
 
-    protected readonly sites = inject(CoreSitesProvider);
     private readonly gradebook = inject(CoreGradesHelperProvider);
 
     /** Whether a site has quizzes; the current one by default. */

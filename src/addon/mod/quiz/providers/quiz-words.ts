@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -50,6 +51,7 @@ export abstract class AddonModQuizWords {
     protected readonly translate = inject(TranslateService);
     protected readonly utils = inject(CoreUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModQuizProvider');
+    protected readonly sites = inject(CoreSitesProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
 
     // Grades.
@@ -183,7 +185,7 @@ export abstract class AddonModQuizWords {
     // What the app can do with a quiz.
 
     isQuizOffline({ allowofflineattempts }: AddonModQuizQuizWSData): boolean {
-        return Number(allowofflineattempts) === 1;
+        return Number(allowofflineattempts) === 1 && !this.sites.getCurrentSite()?.isOfflineDisabled();
     }
 
     /** Whether nobody may go back to an earlier page. */

@@ -14,6 +14,9 @@ import { CoreModals } from '@navigation/modals';
 
 import { AddonModImscpProvider } from '../../providers/imscp';
 
+/** Whether an entry leads out of the package. */
+const isOnWeb = (id: string): boolean => /^https?:/i.test(id);
+
 /** A content package, one page at a time. */
 @Component({
     selector: 'addon-mod-imscp-index',
@@ -44,7 +47,10 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     protected readonly items = signal<CoreCourseContentsEntry[]>([]);
     private readonly current = signal<string | undefined>(undefined);
     private readonly pagesAround = computed(() => {
-        const items = this.items().filter(({ id }) => id);
+        // A chapter often has the page of its first section, and some pages are listed twice: each is read once.
+        const items = this.items().filter(
+            ({ id }, place, all) => id && !isOnWeb(id) && all.findIndex((item) => item.id === id) === place,
+        );
         const place = items.findIndex(({ id }) => id === this.current());
 
         return place < 0 ? { before: [], after: [] } : { before: items.slice(0, place), after: items.slice(place + 1) };
@@ -74,7 +80,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(record ?? module);
         this.items.set(this.packages.getItems(module.contents));
-        await this.loadItem(this.wanted ?? this.items().find(({ id }) => id)?.id ?? '', refresh);
+        await this.loadItem(this.wanted ?? this.items().find(({ id }) => id && !isOnWeb(id))?.id ?? '', refresh);
         this.warnOfMissingFiles(result);
     }
 
@@ -92,7 +98,9 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
             { entries: this.items(), selected: this.current(), moduleId: this.componentId, courseId: this.courseId() },
             { lateral: true },
         );
-        if (id) {
+        if (id && isOnWeb(id)) {
+            this.utils.openInBrowser(id);
+        } else if (id) {
             await this.changeItem(id);
         }
     }

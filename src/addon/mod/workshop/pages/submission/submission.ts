@@ -249,7 +249,8 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         // Most people may not see them before the workshop is closed.
         const isOpenToAuthor = workshop.phase === WorkshopPhase.closed && Number(work.authorid) === this.userId;
         const shownAssessments = assessments ?? (access.canviewallsubmissions || isOpenToAuthor ? undefined : []);
-        const ownAssessmentId = this.assessmentId() ?? (access.assessingallowed ? await this.findOwnAssessment(workshopid) : undefined);
+        const ownAssessmentId =
+            this.assessmentId() ?? (access.assessingallowed ? await this.findOwnAssessment(workshopid) : undefined);
         const others = shownAssessments?.filter(({ id }) => id !== ownAssessmentId);
 
         return {
