@@ -14,19 +14,17 @@ export class CoreEditorHeightFitter implements OnDestroy {
     private resizes?: ResizeObserver;
     private element?: HTMLElement;
     private area?: HTMLElement;
-    private content?: HTMLElement | null;
+    private content?: HTMLElement;
 
     start(element: HTMLElement, area: HTMLElement): void {
         this.element = element;
         this.area = area;
-        this.content = element.closest('ion-content');
         window.visualViewport?.addEventListener('resize', this.maximizeEditorSize);
+        // What is resized while sizes are being told counts as an endless loop.
+        this.resizes = new ResizeObserver(() => requestAnimationFrame(this.maximizeEditorSize));
+        // As long as the page is loading, the editor stands nowhere.
+        this.resizes.observe(element);
         this.maximizeEditorSize();
-        if (this.content) {
-            // Fields above and below come and go as well. What is resized while sizes are being told counts as an endless loop.
-            this.resizes = new ResizeObserver(() => requestAnimationFrame(this.maximizeEditorSize));
-            [this.content, ...this.content.children].forEach((box) => this.resizes!.observe(box));
-        }
     }
 
     ngOnDestroy(): void {
@@ -36,7 +34,7 @@ export class CoreEditorHeightFitter implements OnDestroy {
     }
 
     private readonly maximizeEditorSize = (): void => {
-        if (!this.element?.offsetParent || !this.content) {
+        if (!this.element?.offsetParent || !(this.content ??= this.findContent())) {
             return;
         }
 
@@ -53,6 +51,17 @@ export class CoreEditorHeightFitter implements OnDestroy {
             revealCaret(this.area!, scroller, covered);
         }
     };
+
+    /** Fields above and below come and go as well, so that their sizes are followed from then on. */
+    private findContent(): HTMLElement | undefined {
+        const content = this.element!.closest<HTMLElement>('ion-content') ?? undefined;
+        if (content) {
+            this.resizes!.unobserve(this.element!);
+            [content, ...content.children].forEach((box) => this.resizes!.observe(box));
+        }
+
+        return content;
+    }
 }
 
 /** How much of a page lies under the keyboard of an iPhone. Elsewhere the keyboard makes room, and a page that is enlarged hides more. */

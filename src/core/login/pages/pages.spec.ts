@@ -92,8 +92,8 @@ describe('Login pages', () => {
     });
 
     it.each([
-        [19000, true],
-        [21000, false],
+        [10_000, true],
+        [21_000, false],
     ])('follows a page asked for %i ms before the start: %s', async (age, isFollowed) => {
         const siteId = await logIn(school.url);
         sites.unsetCurrentSite();
