@@ -150,6 +150,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
     /** @param sync Whether to send first what waits. */
     protected override async fetchContent(refresh = false, sync = false, showErrors = false): Promise<void> {
         const { id } = this.module()!;
+        this.isOnline.set(this.appProvider.isOnline());
         if (sync) {
             await this.syncActivity(showErrors);
         }
@@ -210,7 +211,6 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     @CoreReads()
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
-        this.isOnline.set(this.appProvider.isOnline());
         if (!this.module()) {
             return;
         }

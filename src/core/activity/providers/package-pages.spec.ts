@@ -52,7 +52,7 @@ describe('Pages of packages', () => {
 
     it('are shown by the site as long as they are missing, without a word of the account', async () => {
         expect(await getAddress('sub/a b.html#part')).toBe(
-            'https://school.example/tokenpluginfile.php/key/9/mod_imscp/content/1/sub/a%20b.html?#part',
+            'https://school.example/tokenpluginfile.php/key/9/mod_imscp/content/1/sub/a%20b.html#part',
         );
         await expect(getAddress('other.html')).rejects.toThrow();
         fix.mockResolvedValueOnce(`${base}/sub/a%20b.html?token=secret`);

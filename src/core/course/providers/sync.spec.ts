@@ -97,8 +97,9 @@ describe('Marking activities as done', () => {
             [incomplete, 1],
         ]) {
             isOnline.mockReturnValue(false);
-            vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 5000);
+            const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 5000);
             await mark(complete);
+            now.mockRestore();
             isOnline.mockReturnValue(true);
             demo.control.setCompletion('student', module, state);
 
