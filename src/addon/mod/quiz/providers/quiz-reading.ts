@@ -5,7 +5,7 @@ import { CoreCourseActivityRecords } from '@core/activity/classes/activity-recor
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesModuleGrade } from '@core/grades/providers/records';
 import { CoreSite } from '@providers/site';
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { AddonModQuizWords } from './quiz-words';
