@@ -121,11 +121,28 @@ export class CorePageHost {
 
 /** Parameters come from links too, so a name that the page does not know is left out. */
 function setInputs(page: ComponentRef<unknown>, params: Record<string, unknown>): void {
+    const ids = findIds(params);
     for (const { templateName } of reflectComponentType(page.componentType)?.inputs ?? []) {
-        if (params[templateName] !== undefined) {
-            page.setInput(templateName, params[templateName]);
+        const value = params[templateName] === undefined ? ids[templateName] : params[templateName];
+        if (value !== undefined) {
+            page.setInput(templateName, value);
         }
     }
+}
+
+/** Scripts of sites open pages with the records that they have. Ids that pages ask for are found in these. */
+function findIds(params: Record<string, unknown>): Record<string, unknown> {
+    const { module, discussion, submission, assessment, scorm } = params as Record<string, Record<string, unknown> | undefined>;
+
+    return {
+        cmId: module?.id,
+        moduleId: module?.id ?? scorm?.coursemodule,
+        moduleUrl: module?.url ?? scorm?.moduleurl,
+        courseId: scorm?.course,
+        discussionId: discussion?.discussion,
+        submissionId: submission?.submissionid ?? submission?.id,
+        assessmentId: assessment?.assessmentid ?? assessment?.id,
+    };
 }
 
 /** Something on a page that decides with it whether people may leave: a stack beside a list, an activity shown in its course. */

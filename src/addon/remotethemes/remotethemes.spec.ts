@@ -107,6 +107,21 @@ describe('the style sheet of a site', () => {
         expect(stylesInForce()).toEqual([]);
     });
 
+    it('has texts of the size that its author meant', async () => {
+        const sheet = [
+            'a { margin: 1rem -.5rem; width: calc(100% - 2rem); background: url(a-2rem.png) }',
+            '/* 3rem */ @media (min-width: 48rem) { b { --gap-2rem: 1.4REM } }',
+        ].join('\n');
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getText').mockResolvedValue(sheet);
+        await themes.loadTmpStylesForSiteConfig({ mobilecssurl: `${demo.url}/theme/mobile.css` } as never);
+
+        const [styles] = stylesInForce();
+        expect(styles).toContain('a { margin: 0.625rem -0.3125rem; width: calc(100% - 1.25rem); background: url(');
+        expect(styles).toContain('a-2rem.png');
+        expect(styles).toContain('/* 3rem */ @media (min-width: 48rem) { b { --gap-2rem: 0.875rem } }');
+        themes.unloadTmpStyles();
+    });
+
     it.each([
         ['a { color: red }', 'a { color: red }'],
         ['old {} /* 3.5 styles */ new {}', ' new {}'],

@@ -1,7 +1,15 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreSitesReadingStrategy } from '@providers/sites';
+
 import { AddonMessagesProvider } from './messages';
-import type { AddonMessagesConversation } from './records';
+import type {
+    AddonMessagesConversation,
+    AddonMessagesConversationMessagesOptions,
+    AddonMessagesConversationPage,
+} from './records';
+
+type MessagesOptions = AddonMessagesConversationMessagesOptions & { forceCache?: boolean; ignoreCache?: boolean };
 
 /** What scripts of sites find in `AddonMessagesProvider` in another form than the app. */
 @Service()
@@ -52,6 +60,17 @@ export class AddonMessagesProviderForScripts {
             siteId,
             userId,
         });
+    }
+
+    /** One page of the messages. `ignoreCache` asks the site itself, and `forceCache` takes what is stored, however old. */
+    getConversationMessages(
+        conversationId: number,
+        { forceCache, ignoreCache, ...options }: MessagesOptions = {},
+    ): Promise<AddonMessagesConversationPage> {
+        const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
+        const readingStrategy = ignoreCache ? OnlyNetwork : forceCache ? PreferCache : undefined;
+
+        return this.messages.getConversationMessages(conversationId, { readingStrategy, ...options });
     }
 
     getSelfConversation(

@@ -7,7 +7,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { completeUrlsInCSS } from '@providers/utils/dom-html';
+import { completeUrlsInCSS, convertLengths } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreConstants } from '@singletons/constants';
@@ -200,7 +200,7 @@ export class AddonRemoteThemesProvider {
         if (hash === entry.hash || this.stylesEls.get(key) !== entry) {
             return;
         }
-        entry.element.textContent = styles;
+        entry.element.textContent = convertLengths(styles);
         entry.hash = hash;
         // A sheet that is written counts from then on, whoever is logged in now.
         this.applyStates();

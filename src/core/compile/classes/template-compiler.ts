@@ -1,6 +1,8 @@
 import { CompilerFacadeImpl } from '@angular/compiler';
 import { ChangeDetectionStrategy, NO_ERRORS_SCHEMA, Type, ViewEncapsulation } from '@angular/core';
 
+import { convertLengths } from '@providers/utils/dom-html';
+
 import * as instructions from './instructions';
 import { PARTS } from './parts';
 
@@ -81,7 +83,7 @@ export class TemplateCompiler {
             typeSourceSpan: this.facade.createParseSourceSpan('Component', NAME, ADDRESS),
             // The second one tells templates of the same shape apart, whose styles would be taken for each other's.
             selector: `core-site-template,[site-template-${++this.compiled}]`,
-            template,
+            template: convertStyles(template),
             host: {},
             propMetadata: {},
             inputs: [],
@@ -115,6 +117,13 @@ function unmarkTexts(template: string): string {
         tag.replace(/("[^"]*"|'[^']*')|\si18n(?:-[^\s=/>]+)?(?:\s*=\s*(?:"[^"]*"|'[^']*'))?(?=[\s/>])/g, '$1'),
     );
 }
+
+/** Styles may stand in a template, too. */
+const convertStyles = (template: string): string =>
+    template
+        .replace(/(?<=<style[^>]*>)[^<]+/gi, convertLengths)
+        .replace(/(?<=\sstyle\s*=\s*")[^"]+/gi, convertLengths)
+        .replace(/(?<=\sstyle\s*=\s*')[^']+/gi, convertLengths);
 
 const BLOCK = /@(?:if|else|for|empty|switch|case|default|let)\b/;
 

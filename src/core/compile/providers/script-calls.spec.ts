@@ -138,6 +138,60 @@ const CALLS: Call[] = [
         return [isSentLater, before, isSent, (await read()).status]`,
         [false, 'draft', true, 'submitted'],
     ],
+    [
+        'what waited and was sent is told with the ids of its activity',
+        'student',
+        `const { id, course } = find('A glossary');
+        const glossary = await this.AddonModGlossaryProvider.getGlossary(course, id);
+        const told = new Promise((resolve) =>
+            this.CoreEventsProvider.on(this.AddonModGlossarySyncProvider.constructor.AUTO_SYNCED, resolve),
+        );
+        await this.AddonModGlossaryOfflineProvider.addNewEntry(glossary.id, 'Buoy', '<p>It floats</p>', course);
+        await sendAll();
+        const { glossaryId, userId } = await told;
+        return [glossaryId === glossary.id, userId === this.CoreSitesProvider.getCurrentSiteUserId()]`,
+        [true, true],
+    ],
+    [
+        'what a package has reported is told when the site has it',
+        'student',
+        `const { id, course } = find('A course package');
+        const { AddonModScormProvider: scorms, AddonModScormSyncProvider: sync } = this;
+        const scorm = await scorms.getScorm(course, id);
+        const [sco] = (await scorms.getScos(scorm.id)).filter(({ launch }) => launch);
+        const names = ['addon_mod_scorm_data_sent', sync.constructor.AUTO_SYNCED];
+        const told = names.map((name) => new Promise((resolve) => this.CoreEventsProvider.on(name, resolve)));
+        await scorms.saveTracks(sco.id, 1, [{ element: 'cmi.core.lesson_status', value: 'incomplete' }], scorm, true);
+        await sendAll();
+        const [sent, synced] = await Promise.all(told);
+        return [sent.scormId === scorm.id, sent.scoId === sco.id, synced.scormId === scorm.id, synced.attemptFinished]`,
+        [true, true, true, false],
+    ],
+    [
+        'frames get addresses that browsers show',
+        'student',
+        `const src = await this.AddonModImscpProvider.getIframeSrc(find('A content package'));
+        return [src.includes('/tokenpluginfile.php/'), src.includes('forcedownload')]`,
+        [true, false],
+    ],
+    [
+        'what changes comes in streams',
+        'student',
+        `const seen = [];
+        this.CoreMainMenuDelegate.getHandlers().subscribe((entries) => seen.push(entries.length));
+        this.CoreUserDelegate.getProfileHandlersFor({ id: student }).subscribe((entries) => seen.push(entries.length));
+        return seen`,
+        [0, 0],
+    ],
+];
+
+const MODULES = [
+    'What did you find?',
+    'A quiz',
+    'A letter to the harbour master',
+    'A glossary',
+    'A course package',
+    'A content package',
 ];
 
 describe('Scripts of sites', () => {
@@ -149,8 +203,7 @@ describe('Scripts of sites', () => {
         const { attempt } = (await control.act('student', 'mod_quiz_start_attempt', {
             quizid: Number((await tests.getModule('A quiz')).instance),
         })) as { attempt: { userid: number } };
-        const modules = ['What did you find?', 'A quiz', 'A letter to the harbour master'];
-        const found = new Map(await Promise.all(modules.map(async (name) => [name, await tests.getModule(name)] as const)));
+        const found = new Map(await Promise.all(MODULES.map(async (name) => [name, await tests.getModule(name)] as const)));
         const siteId = account === 'student' ? tests.siteId : await logIn(tests.site.url, account);
         const scope = {
             find: (name: string) => found.get(name),

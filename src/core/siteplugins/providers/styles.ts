@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
-import { completeUrlsInCSS } from '@providers/utils/dom-html';
+import { completeUrlsInCSS, convertLengths } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -61,7 +61,7 @@ export class CoreSitePluginsStyles {
     load(uniqueName: string, { url, code, version }: CoreSitePluginsStyleSheet, siteId: string): void {
         const element = document.createElement('style');
         element.id = ID_PREFIX + uniqueName;
-        element.textContent = completeUrlsInCSS(code, url, (address) => this.urls.isLocalFileUrl(address));
+        element.textContent = convertLengths(completeUrlsInCSS(code, url, (address) => this.urls.isLocalFileUrl(address)));
         document.getElementById(element.id)?.remove();
 
         const others = [...document.head.querySelectorAll<HTMLStyleElement>(`style[id^="${ID_PREFIX}"]`)];

@@ -5,6 +5,7 @@ import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/reco
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreCourseActivityRecord } from '@core/activity/classes/activity-records';
 import { type CoreCourseTocNode, readToc } from '@core/activity/classes/table-of-contents';
+import { CoreCoursePackagePages } from '@core/activity/providers/package-pages';
 import type { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
 
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -15,6 +16,7 @@ type AddonModImscpItem = Pick<CoreCourseTocNode, 'href' | 'title' | 'level'>;
 /** What scripts of sites find in `AddonModImscpProvider` besides its own operations. */
 @Service()
 export class AddonModImscpProviderForScripts extends CoreCourseActivityRecordsForScripts<CoreCourseActivityRecord> {
+    private readonly pages = inject(CoreCoursePackagePages);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
     constructor() {
@@ -75,14 +77,13 @@ export class AddonModImscpProviderForScripts extends CoreCourseActivityRecordsFo
         )?.fileurl;
     }
 
-    /** An address for a page of the package, its first one by default. */
-    async getIframeSrc({ contents = [] }: CoreCourseModuleData, href = ''): Promise<string> {
-        const path = href || readToc(contents)[0]?.href;
-        const fileUrl = path && this.getFileUrlFromContents(contents, path);
-        if (!fileUrl) {
+    /** An address for a page of the package, its first one by default: on the device, or else on the site. */
+    async getIframeSrc(module: CoreCourseModuleData, href = ''): Promise<string> {
+        const path = href || readToc(module.contents)[0]?.href;
+        if (!path) {
             throw new CoreError();
         }
 
-        return (await this.sites.getSite()).checkAndFixPluginfileURL(fileUrl);
+        return this.pages.getAddress(module, path, this.sites.getCurrentSiteId());
     }
 }

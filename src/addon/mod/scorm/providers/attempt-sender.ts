@@ -1,7 +1,9 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import type { AddonModScormDataEntry } from './records';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from './scorm-offline';
 
@@ -16,6 +18,7 @@ export class AddonModScormAttemptSender {
     /** What a full device has sent without taking note of it: by attempt, as above, then by object and element. */
     private readonly unnoted = new Map<string, Map<string, string>>();
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -44,7 +47,7 @@ export class AddonModScormAttemptSender {
             [...Map.groupBy(newest.values(), ({ scoid }) => scoid)].map(([scoId, own]) => {
                 const values = own.map(({ element, value }) => ({ element, value }));
 
-                return this.scorms.saveTracksOnline(scoId, attempt, values, siteId);
+                return this.save(scormId, scoId, attempt, values, siteId);
             }),
         );
         const key = getAttemptKey(siteId, scormId, attempt);
@@ -64,7 +67,7 @@ export class AddonModScormAttemptSender {
     private async sendSco(scormId: number, attempt: number, scoId: number, siteId: string): Promise<void> {
         const tracks = await this.offline.noteSending(scormId, attempt, scoId, siteId);
         try {
-            await this.scorms.saveTracksOnline(scoId, attempt, tracks, siteId);
+            await this.save(scormId, scoId, attempt, tracks, siteId);
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
                 await this.offline.noteSent(scormId, attempt, scoId, false, siteId);
@@ -72,5 +75,16 @@ export class AddonModScormAttemptSender {
             throw error;
         }
         await this.offline.noteSent(scormId, attempt, scoId, true, siteId);
+    }
+
+    private async save(
+        scormId: number,
+        scoId: number,
+        attempt: number,
+        tracks: readonly AddonModScormDataEntry[],
+        siteId: string,
+    ): Promise<void> {
+        await this.scorms.saveTracksOnline(scoId, attempt, tracks, siteId);
+        this.events.trigger(AddonModScormProvider.DATA_SENT_EVENT, { scormId, scoId, attempt }, siteId);
     }
 }

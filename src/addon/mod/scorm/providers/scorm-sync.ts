@@ -15,12 +15,18 @@ import { isAsKnown, renumberAttempts } from '../classes/collisions';
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
 import { readChanges } from '../classes/play-data';
 import { AddonModScormAttemptSender, getAttemptKey } from './attempt-sender';
+import type { AddonModScormAttemptData } from './records';
 import { AddonModScormProvider } from './scorm';
 import { AddonModScormOfflineAttemptRecord, AddonModScormOfflineProvider } from './scorm-offline';
 
+export interface AddonModScormSyncResult extends CoreSyncResult {
+    /** Whether an attempt that was sent is at its end. */
+    attemptFinished: boolean;
+}
+
 /** Sends what was done in packages while the site could not be reached, or when the app ended. */
 @Service()
-export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvider {
+export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvider<AddonModScormSyncResult> {
     static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
 
     private readonly concerned = inject(CoreConcernedAnswersProvider);
@@ -51,11 +57,16 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     /** The user waits for this, so what the site refused before is tried again. */
-    override async syncActivity(scormId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+    override async syncActivity(
+        scormId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<AddonModScormSyncResult> {
         await this.logHelper.syncIfNeeded(this.itemComponent, scormId, siteId);
         const attempts = await this.offline.getAttempts(scormId, siteId);
 
-        return attempts.length ? this.syncScorm(attempts, siteId, true) : { warnings: [], updated: false };
+        return attempts.length
+            ? this.syncScorm(attempts, siteId, true)
+            : { warnings: [], updated: false, attemptFinished: false };
     }
 
     override async syncWaiting(siteId: string): Promise<void> {
@@ -66,7 +77,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             }
             const result = await this.syncScorm(own, siteId, false);
             if (result.updated) {
-                const data = { activityId: String(scormId), ...result };
+                const data = { activityId: String(scormId), scormId, ...result };
                 this.events.trigger(AddonModScormSyncProvider.AUTO_SYNCED, data, siteId);
             }
         };
@@ -101,7 +112,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         attempts: AddonModScormOfflineAttemptRecord[],
         siteId: string,
         withRefused: boolean,
-    ): Promise<CoreSyncResult> {
+    ): Promise<AddonModScormSyncResult> {
         const [{ scormid }] = attempts;
 
         return this.runSync(
@@ -116,9 +127,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         listed: AddonModScormOfflineAttemptRecord[],
         siteId: string,
         withRefused: boolean,
-    ): Promise<CoreSyncResult> {
+    ): Promise<AddonModScormSyncResult> {
         const [{ scormid: scormId }] = listed;
-        const result: CoreSyncResult = { warnings: [], updated: false };
+        const result: AddonModScormSyncResult = { warnings: [], updated: false, attemptFinished: false };
         const played = Map.groupBy(
             listed.filter((row) => row.played),
             (row) => row.played,
@@ -167,7 +178,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             try {
                 const wasSent = await this.send(scormId, row.attempt, siteId);
                 // Until the app knows from the site what it now has, the attempt stays here too.
-                await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
+                const data = await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
+                result.attemptFinished ||= wasSent && (await this.isFinished(scormId, data, siteId));
                 if (!row.played) {
                     this.sender.onSite.add(getAttemptKey(siteId, scormId, row.attempt));
                     await this.removeSent(scormId, siteId);
@@ -189,6 +201,12 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
 
         return result;
+    }
+
+    private async isFinished(scormId: number, data: AddonModScormAttemptData, siteId: string): Promise<boolean> {
+        const scos = await this.scorms.getScos(scormId, { siteId }).catch(() => undefined);
+
+        return !!scos && !isAttemptIncomplete(getScosWithData(scos, data));
     }
 
     /** Sending needs no room on the device. */

@@ -24,6 +24,16 @@ import type {
 } from './records';
 import { AddonModScormOfflineProvider, AddonModScormTrack, AddonModScormTrackRecord, isReported } from './scorm-offline';
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** A package has reported something, which is kept. */
+        [AddonModScormProvider.UPDATE_TOC_EVENT]: CoreEventSiteData & { scormId: number };
+        /** The site does not take what a package reports. It is sent later. */
+        [AddonModScormProvider.GO_OFFLINE_EVENT]: CoreEventSiteData & { scormId: number };
+        [AddonModScormProvider.DATA_SENT_EVENT]: CoreEventSiteData & { scormId: number; scoId: number; attempt: number };
+    }
+}
+
 const ENTRY = { element: '' } as const;
 const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 
@@ -31,6 +41,11 @@ const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 @Service()
 export class AddonModScormProvider {
     static readonly COMPONENT = 'bvaModScorm';
+
+    // The app's own screens follow what is played by themselves. These are for scripts of sites.
+    static readonly UPDATE_TOC_EVENT = 'addon_mod_scorm_update_toc';
+    static readonly GO_OFFLINE_EVENT = 'addon_mod_scorm_go_offline';
+    static readonly DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
 
     static {
         // Scripts of sites look for them here.

@@ -108,7 +108,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly isListing = signal(false);
     /** What the open page is about: an entry, or one that waits. A tap changes nothing if the user stays with what they write. */
     protected readonly selected = computed(() => {
-        const { entryId, waiting } = this.splitView()?.getDetailsNav().active()?.params ?? {};
+        const { entryId, entry: waiting } = this.splitView()?.getDetailsNav().active()?.params ?? {};
 
         return { id: entryId, timecreated: (waiting as AddonModGlossaryWaitingEntry | undefined)?.timecreated };
     });
@@ -252,7 +252,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     /** @param waiting The one to change; nothing for a new one. */
     protected edit(waiting?: AddonModGlossaryWaitingEntry): void {
-        this.open('AddonModGlossaryEditPage', { courseId: this.courseId(), cmId: this.module()!.id, waiting });
+        this.open('AddonModGlossaryEditPage', { courseId: this.courseId(), cmId: this.module()!.id, entry: waiting });
     }
 
     private open<Page extends CorePage>(page: Page, params: CorePageParams<Page>): void {

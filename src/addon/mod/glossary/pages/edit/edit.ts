@@ -51,7 +51,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     readonly courseId = input.required({ transform: Number });
     readonly cmId = input.required({ transform: Number });
     /** The waiting entry that is changed; nothing for a new one. */
-    readonly waiting = input<AddonModGlossaryWaitingEntry>();
+    readonly entry = input<AddonModGlossaryWaitingEntry>();
 
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -69,7 +69,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
     protected readonly categories = signal<AddonModGlossaryCategory[]>([]);
     /** Tells drafts of a new entry from those of one that waits. */
-    protected readonly draftParams = computed(() => ({ entry: this.waiting()?.timecreated ?? 0 }));
+    protected readonly draftParams = computed(() => ({ entry: this.entry()?.timecreated ?? 0 }));
     protected readonly form = new FormGroup({
         concept: new FormControl('', { nonNullable: true }),
         definition: new FormControl<string | null>(''),
@@ -95,7 +95,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     });
 
     ngOnInit(): Promise<void> {
-        return this.work.open(this.waiting(), async (entry) => {
+        return this.work.open(this.entry(), async (entry) => {
             const options = { cmId: this.cmId(), siteId: this.work.siteId };
             const glossary = await this.glossaries.records.get(this.courseId(), this.cmId(), options);
             this.glossary.set(glossary);
@@ -128,7 +128,7 @@ export class AddonModGlossaryEditPage implements OnInit {
         const entry = {
             glossaryid: glossary.id,
             userid: (await this.sites.getSite(this.work.siteId)).getUserId(),
-            timecreated: this.waiting()?.timecreated ?? Date.now(),
+            timecreated: this.entry()?.timecreated ?? Date.now(),
             concept,
             definition: this.textUtils.formatHtmlLines(definition),
             options: {

@@ -1,6 +1,7 @@
 import { computed, inject, signal } from '@angular/core';
 
 import { DatabaseError } from '@device/databases';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { describeError } from '@providers/utils/secrets';
@@ -32,6 +33,7 @@ export class AddonModScormPlayKeeper {
     /** Whether neither the device nor the site has all, so that work may be lost. */
     readonly isAtRisk = computed(() => this.isFull() && this.isOffline());
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModScormPlayKeeper');
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
@@ -93,6 +95,7 @@ export class AddonModScormPlayKeeper {
         const others = tracks.filter((track) => !isOwn(track));
         await this.keep(tracks.filter(isOwn));
         this.onKept(ends);
+        this.events.trigger(AddonModScormProvider.UPDATE_TOC_EVENT, { scormId: scorm.id }, this.siteId);
         if (others.length) {
             await this.offline.saveLastWords(scorm.id, others, changed, this.siteId);
             this.sender.noteNewer(scorm.id, others, this.siteId);
@@ -228,6 +231,7 @@ export class AddonModScormPlayKeeper {
                 this.refusal.set(this.textUtils.getErrorMessageFromError(error));
             }
             this.isOffline.set(true);
+            this.events.trigger(AddonModScormProvider.GO_OFFLINE_EVENT, { scormId: scorm.id }, this.siteId);
         }
     }
 }
