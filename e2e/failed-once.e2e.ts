@@ -8,7 +8,6 @@ import type { Locator, Page } from '@playwright/test';
 
 /** Each file of the build breaks off the first time that somebody asks for it, as in a tunnel. */
 const test = base.extend<{ failed: Set<string> }>({
-    // eslint-disable-next-line no-empty-pattern -- what a fixture asks for must be written so
     failed: async ({}, use) => use(new Set()),
     baseURL: async ({ failed }, use) => {
         const server = await serveApp({ port: 0 });

@@ -15,7 +15,7 @@ describe('the service worker', () => {
         vi.useFakeTimers();
         const workers = Object.assign(new EventTarget(), {
             register: () => Promise.resolve(),
-            ready: Promise.resolve({ active: { postMessage: vi.fn() } }),
+            ready: Promise.resolve(Object.assign(new EventTarget(), { active: { postMessage: vi.fn() } })),
         });
         vi.stubGlobal('navigator', { serviceWorker: workers });
         TestBed.configureTestingModule({ providers: [{ provide: DeviceAppWindow, useValue: { focused: NEVER } }] });
