@@ -56,6 +56,31 @@ describe('Lists of conversations', () => {
         expect(names()).toEqual(all.filter((name) => name !== 'Study group 4'));
     });
 
+    it('stay as long as they were scrolled when something new comes, unless people want to see them anew', async () => {
+        const siteId = await logIn(demo.url, 'collector');
+        const lists = create(siteId);
+        const names = () => lists.group.conversations().map(({ name }) => name!.split(':')[0]);
+        await lists.load(lists.group);
+        await lists.load(lists.group, true);
+        await lists.load(lists.group, true);
+        const groups = Array.from({ length: 150 }, (_, index) => `Study group ${index + 1}`);
+        expect(names()).toEqual(groups);
+
+        const { id } = lists.group.conversations()[119];
+        await demo.control.act('collector', 'core_message_send_messages_to_conversation', {
+            conversationid: id,
+            messages: [{ text: 'Who has the key?' }],
+        });
+        await lists.load(lists.group);
+        expect(names()).toEqual(['Study group 120', ...groups.filter((name) => name !== 'Study group 120')]);
+        await lists.load(lists.group, true);
+        expect([names().length, names().at(-1)]).toEqual([200, 'Study group 200']);
+
+        lists.startOver();
+        await lists.load(lists.group);
+        expect([names().length, lists.group.canLoadMore()]).toEqual([50, true]);
+    });
+
     it('leave as read what the user reads while the site still says that it is not', async () => {
         const siteId = await logIn(demo.url);
         const messages = TestBed.inject(AddonMessagesProvider);

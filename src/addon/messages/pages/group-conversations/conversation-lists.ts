@@ -5,6 +5,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesOfflineProvider } from '../../providers/messages-offline';
+import { sortConversations } from '../../providers/orders';
 import type {
     AddonMessagesConversation,
     AddonMessagesConversationCounts,
@@ -67,6 +68,8 @@ export class AddonMessagesConversationLists {
     /** Which of these changes was the last of a conversation, and before which each list was asked for. */
     private readonly changed = new Map<number, number>();
     private readonly askedAt = new Map<AddonMessagesConversationOption, number>();
+    /** Lists of which more than the first part is shown. */
+    private readonly extended = new Set<AddonMessagesConversationOption>();
 
     readonly favourites = this.createOption('addon.messages.favourites', 'star-outline', ['favourites']);
     readonly group = this.createOption('addon.messages.groups', 'people-outline', ['group'], GROUP);
@@ -144,6 +147,12 @@ export class AddonMessagesConversationLists {
         }
     }
 
+    /** Has what is read next take the place of whole lists: for people who want to see them anew, from their top. */
+    startOver(): void {
+        this.extended.clear();
+    }
+
+    /** Reads the beginning of a list, or goes on with it. What was loaded further down stays, so that nobody loses their place. */
     async load(option: AddonMessagesConversationOption, loadingMore = false): Promise<void> {
         const listNumber = (this.listNumbers.get(option) ?? 0) + (loadingMore ? 0 : 1);
         this.listNumbers.set(option, listNumber);
@@ -165,8 +174,13 @@ export class AddonMessagesConversationLists {
         }
         if (loadingMore) {
             this.add(conversations);
+            this.extended.add(option);
         } else {
-            this.replace(option, conversations);
+            const rest = canLoadMore ? this.findRest(option, conversations) : [];
+            this.replace(option, [...conversations, ...rest]);
+            if (rest.length) {
+                return;
+            }
         }
         option.canLoadMore.set(canLoadMore);
     }
@@ -210,6 +224,24 @@ export class AddonMessagesConversationLists {
         this.changed.set(conversationId, ++this.changes);
         this.known.update((known) => known.filter(({ id }) => id !== conversationId));
         this.waiting.update((waiting) => waiting.filter(({ conversation }) => conversation.id !== conversationId));
+    }
+
+    /** What is known to follow a new beginning of a list; nothing if there may be a gap between them. */
+    private findRest(
+        option: AddonMessagesConversationOption,
+        beginning: readonly AddonMessagesConversation[],
+    ): AddonMessagesConversation[] {
+        const last = beginning.at(-1);
+        const known = this.known().filter((conversation) => this.getConversationOption(conversation) === option);
+        if (!last || !this.extended.has(option) || !known.some(({ id }) => id === last.id)) {
+            this.extended.delete(option);
+
+            return [];
+        }
+        const ids = new Set(beginning.map(({ id }) => id));
+        const sorted = sortConversations([last, ...known.filter(({ id }) => !ids.has(id))]);
+
+        return sorted.slice(sorted.indexOf(last) + 1);
     }
 
     private countKnown(option: AddonMessagesConversationOption): number {

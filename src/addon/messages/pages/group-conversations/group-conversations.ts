@@ -123,6 +123,7 @@ export class AddonMessagesGroupConversationsPage {
     }
 
     async refreshData(refreshUnreadCounts = true): Promise<void> {
+        this.lists.startOver();
         await this.fetchData(refreshUnreadCounts);
     }
 
