@@ -437,6 +437,21 @@ describe('Calendar', () => {
         ]);
     });
 
+    it('finds events that the list leaves out in their month, and asks for none by itself', async () => {
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        vi.spyOn(reminders, 'isAvailable').mockReturnValue(true);
+        const fair = dayjs().add(5, 'day');
+        const events = (await getDay(fair)).filter(({ eventtype }) => eventtype === 'category');
+        expect(events).toHaveLength(1);
+        await reminders.followEvents(events, siteId);
+
+        site.control.forgetRequests();
+        await reminders.followAllSites();
+        expect(site.control.calls()).toContain('core_calendar_get_calendar_events');
+        expect(site.control.calls()).not.toContain('core_calendar_get_calendar_event_by_id');
+        expect(await reminders.getEventReminders(events[0].id, siteId)).toHaveLength(1);
+    });
+
     it('leaves a reminder on screen that is shown late because the app was closed', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);

@@ -201,23 +201,54 @@ export class AddonCalendarRemindersProvider {
         const missing = (await this.localEvents.getAll(siteId)).filter(
             (event) => event.id > 0 && !known.has(event.id) && !isOver(event) && event.timestart * 1000 < end,
         );
-        // The list leaves some kinds of events out, so that the site has to say it of each.
+        // The list leaves out those of categories, which months have. Of what is in neither, the site has to say it one by one.
+        const inMonths = await this.findInMonths(missing, siteId);
+        const unlisted = missing.filter(({ id }) => !inMonths.has(id));
         const answers = await Promise.allSettled(
-            missing.map(({ id }) =>
+            unlisted.map(({ id }) =>
                 this.calendar.getEvent(id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }),
             ),
         );
         await this.followEvents(
-            answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : [])),
+            [...inMonths.values(), ...answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))],
             siteId,
             missedSince,
         );
         const isGone = (answer: PromiseSettledResult<unknown>) =>
             answer.status === 'rejected' && this.utils.isWebServiceError(answer.reason);
         await this.forgetEvents(
-            missing.filter((_event, index) => isGone(answers[index])),
+            unlisted.filter((_event, index) => isGone(answers[index])),
             siteId,
         );
+    }
+
+    /** Reads events as the months tell them in which they stood; by id. */
+    private async findInMonths(
+        events: readonly AddonCalendarEvent[],
+        siteId: string,
+    ): Promise<ReadonlyMap<number, AddonCalendarEvent>> {
+        if (!(await this.calendar.canViewMonth(siteId))) {
+            return new Map();
+        }
+        const months = new Set(
+            events.map(({ timestart }) =>
+                dayjs(Math.max(timestart * 1000, Date.now()))
+                    .startOf('month')
+                    .valueOf(),
+            ),
+        );
+        const answers = await Promise.all(
+            [...months].map((start) => {
+                const month = dayjs(start);
+                const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+
+                return this.calendar.getMonthlyEvents(month.year(), month.month() + 1, options);
+            }),
+        );
+        const ids = new Set(events.map(({ id }) => id));
+        const found = answers.flatMap(({ weeks }) => weeks.flatMap(({ days }) => days.flatMap((day) => day.events)));
+
+        return new Map(found.filter(({ id }) => ids.has(id)).map((event) => [event.id, event]));
     }
 
     /** Deletes the copies of events and their reminders. */
