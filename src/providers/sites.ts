@@ -48,6 +48,12 @@ export * from './sites/records';
  */
 const LOAD_PATIENCE = 300;
 
+const DAY = 24 * 60 * 60 * 1000;
+/** Setting of each account: when its site was last asked for the extended service, in milliseconds. */
+const SERVICE_ASKED_SETTING = 'extended_service_asked';
+/** How long what a site has said of itself is news, in milliseconds. */
+const JUST_NOW = 60_000;
+
 /** Owns the stored accounts (one user on one site each), and knows which of them is current. */
 @Service()
 export class CoreSitesProvider {
@@ -75,6 +81,8 @@ export class CoreSitesProvider {
     /** The account of which everyone was told last that it is current. */
     private announcedId?: string;
     private sessionRestored = false;
+    /** When the site of each account was last asked what it is, in milliseconds. */
+    private readonly infoAsked = new Map<string, number>();
 
     constructor() {
         void this.schemas.register(siteSchema);
@@ -275,7 +283,7 @@ export class CoreSitesProvider {
         const publicConfig = turn.then(() => site.getPublicConfig()).catch(() => undefined);
         const address = site.getURL();
         this.inBackground(publicConfig.then(() => site.getURL() !== address && this.followSite(siteId, site.getURL())));
-        const needsOtherToken = this.utils.promiseWorks(turn.then(() => site.checkIfLocalMobileInstalledAndNotUsed()));
+        const needsOtherToken = turn.then(() => this.needsOtherToken(site));
         const patience = isKnown
             ? Promise.resolve(undefined)
             : new Promise<undefined>((resolve) => setTimeout(resolve, LOAD_PATIENCE));
@@ -304,9 +312,26 @@ export class CoreSitesProvider {
 
         // The first screen asks what is enabled, which is known once the login was announced.
         await this.login(siteId);
-        this.inBackground(turn.then(() => this.updateSiteInfo(siteId)));
+        this.inBackground(turn.then(() => this.keepSiteInfo(siteId)));
 
         return true;
+    }
+
+    /**
+     * Whether the site has the extended service, and the account's token was not made for it. Most sites lack that, and hardly any gets it
+     * between two starts, so they are asked once a day.
+     */
+    private async needsOtherToken(site: CoreSite): Promise<boolean> {
+        const askedAt = await site.getLocalSiteConfig(SERVICE_ASKED_SETTING, 0);
+        if (Math.abs(Date.now() - askedAt) < DAY) {
+            return false;
+        }
+        const isNeeded = await this.utils.promiseWorks(site.checkIfLocalMobileInstalledAndNotUsed());
+        if (!isNeeded) {
+            await this.utils.ignoreErrors(site.setLocalSiteConfig(SERVICE_ASKED_SETTING, Date.now()));
+        }
+
+        return isNeeded;
     }
 
     /** Records the account that is current now, and tells everyone. If it cannot be recorded, only the next start is without it. */
@@ -414,16 +439,26 @@ export class CoreSitesProvider {
     /** Asks the site again what it is and can do. Only a site that this app cannot use any more makes it fail. */
     async updateSiteInfo(siteId: string): Promise<void> {
         const site = await this.getSite(siteId);
+        this.infoAsked.set(siteId, Date.now());
         try {
             const info = await this.information.refresh(site);
             if (info) {
                 this.events.trigger(CoreEventsProvider.SITE_UPDATED, { ...info }, siteId);
+            } else {
+                this.infoAsked.delete(siteId);
             }
         } catch (error) {
             if (error instanceof CoreSiteLoginError) {
                 await this.setSiteLoggedOut(siteId, true);
             }
             throw error;
+        }
+    }
+
+    /** The same, unless that was done just now: at a start, what is done from time to time is mostly due too. */
+    async keepSiteInfo(siteId: string): Promise<void> {
+        if (Math.abs(Date.now() - (this.infoAsked.get(siteId) ?? 0)) > JUST_NOW) {
+            await this.updateSiteInfo(siteId);
         }
     }
 

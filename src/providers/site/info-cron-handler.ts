@@ -12,7 +12,7 @@ export class CoreSiteInfoCronHandler implements CoreCronHandler {
     async execute(siteId?: string): Promise<void> {
         const siteIds = siteId ? [siteId] : await this.sites.getSitesIds();
 
-        await Promise.all(siteIds.map((id) => this.sites.updateSiteInfo(id)));
+        await Promise.all(siteIds.map((id) => this.sites.keepSiteInfo(id)));
     }
 
     getInterval(): number {

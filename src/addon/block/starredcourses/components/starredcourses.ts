@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 
-import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
 
 import { AddonBlockCourseListComponent, courseListImports } from '../../classes/course-list-block';
 
@@ -24,8 +25,8 @@ export class AddonBlockStarredCoursesComponent extends AddonBlockCourseListCompo
         return this.getCourses(hasAny, 'timemodified', 0, 'isfavourite');
     }
 
-    /** A course that is not in the list yet may belong there now. */
-    protected shouldRefreshOnUpdatedEvent(): boolean {
-        return true;
+    /** A course that is not in the list yet may belong there now. Views, which the app also reports by itself, change nothing. */
+    protected shouldRefreshOnUpdatedEvent({ action }: CoreCoursesMyCoursesUpdatedData): boolean {
+        return action !== CoreCoursesProvider.ACTION_VIEW;
     }
 }
