@@ -77,26 +77,24 @@ describe('CoreCoursesProvider', () => {
         await expect(courses.getUserCourses()).resolves.toEqual(mine);
     });
 
-    it('asks for the catalogue in a way that one answer serves all courses of the user', async () => {
+    it('asks the catalogue for one course alone, and for several with the site home, whatever their order', async () => {
         const mine = (await courses.getUserCourses()).map(({ id }) => id);
         const read = vi.spyOn(CoreSite.prototype, 'read');
-        const [wanted] = mine;
-        const found = await courses.getCoursesByField('id', wanted);
-        expect(found.map(({ id }) => id)).toEqual([wanted]);
-        const ids = [...mine, site.getSiteHomeId()].sort((a, b) => b - a).join(',');
-        expect(read.mock.lastCall!.slice(0, 2)).toEqual(['core_course_get_courses_by_field', { field: 'ids', value: ids }]);
+        const [wanted, other] = mine;
+        expect((await courses.getCoursesByField('id', wanted)).map(({ id }) => id)).toEqual([wanted]);
+        expect(read.mock.lastCall!.slice(0, 2)).toEqual(['core_course_get_courses_by_field', { field: 'id', value: wanted }]);
+        const invalidate = vi.spyOn(site, 'invalidateWsCacheForKey');
+        await courses.invalidateCoursesByField('id', wanted);
+        expect(invalidate).toHaveBeenCalledWith(read.mock.lastCall![2]!.cacheKey);
 
+        const found = await courses.getCoursesByField('ids', `${wanted},${other}`);
+        expect(found.map(({ id }) => id).sort()).toEqual([wanted, other].sort());
+        const ids = [wanted, other, site.getSiteHomeId()].sort((a, b) => b - a).join(',');
+        expect(read.mock.lastCall![1]).toEqual({ field: 'ids', value: ids });
         const key = read.mock.lastCall![2]!.cacheKey;
-        await courses.getCourseByField('id', mine[1]);
+        await courses.getCoursesByField('ids', `${other},${wanted}`);
         expect(read.mock.lastCall![2]!.cacheKey).toBe(key);
 
-        const invalidate = vi.spyOn(site, 'invalidateWsCacheForKey');
-        await courses.invalidateCoursesByField('id', mine[2]);
-        expect(invalidate).toHaveBeenCalledWith(key);
-
-        // A course that the user is not in is asked for alone, and without a field all are.
-        await courses.getCoursesByField('id', 999);
-        expect(read.mock.lastCall![1]).toEqual({ field: 'id', value: 999 });
         await courses.getCoursesByField();
         expect(read.mock.lastCall![1]).toEqual({ field: '', value: '' });
     });

@@ -411,8 +411,9 @@ export class CoreCoursesProvider {
     }
 
     async fixCoursesByFieldParams(field = '', value: string | number = '', siteId?: string): Promise<CoreCoursesFieldParams> {
-        if (field !== 'id' && field !== 'ids') {
-            return { field, value };
+        // The records of all courses are long: who wants one of them gets that one.
+        if (field !== 'ids') {
+            return { field, value: field === 'id' ? Number(value) : value };
         }
         const asked = String(value).split(',').map(Number);
         const ids = await this.getCourseIdsForAdminAndNavOptions(asked, siteId);

@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { CoreCourseActivityRecordOptions } from '@core/activity/classes/activity-records';
 import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
@@ -24,14 +26,15 @@ export class AddonModForumUnreadBadge {
         if (typeof afterlink === 'string') {
             this.show(row, Number(/>(\d+)[^<]+/.exec(afterlink)?.[1]));
         } else {
-            void this.update(row, courseId, id, siteId);
+            // The page of a course is drawn often, and the forum itself asks for the same.
+            void this.update(row, courseId, id, { siteId, updateFrequency: CoreSite.FREQUENCY_USUALLY });
         }
 
         const observer = this.events.on(
             AddonModForumEvents.MARK_READ,
             (data) => {
                 if (Number(data.courseId) === Number(courseId) && Number(data.moduleId) === Number(id)) {
-                    void this.update(row, courseId, id, siteId);
+                    void this.update(row, courseId, id, { siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork });
                 }
             },
             siteId,
@@ -43,10 +46,14 @@ export class AddonModForumUnreadBadge {
         };
     }
 
-    private async update(row: CoreCourseModuleHandlerData, courseId: number, cmId: number, siteId: string): Promise<void> {
+    private async update(
+        row: CoreCourseModuleHandlerData,
+        courseId: number,
+        cmId: number,
+        options: CoreCourseActivityRecordOptions,
+    ): Promise<void> {
         // The other forums of the course come in the same answer.
-        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
-        const forum = await this.forums.getForum(courseId, cmId, options).catch(() => undefined);
+        const forum = await this.forums.records.get(courseId, cmId, options).catch(() => undefined);
         this.show(row, forum?.istracked === false ? 0 : Number(forum?.unreadpostscount));
     }
 

@@ -14,6 +14,9 @@ import { BROWSE_BY_LETTER, getBrowseModes } from './browse-modes';
 import { AddonModGlossaryProvider } from './glossary';
 import type { AddonModGlossaryEntry, AddonModGlossaryGlossary } from './records';
 
+/** Of how many entries comments come along: those that stand first, as each takes a call. */
+const COMMENTED = 500;
+
 /** Downloads glossaries with all their entries, in every order that they are browsed in. */
 @Service()
 export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<AddonModGlossaryGlossary> {
@@ -74,7 +77,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
         if (!allowcomments || this.comments.areCommentsDisabledInSite(await this.sites.getSite(siteId))) {
             return;
         }
-        await inParts(entries, ({ id }) =>
+        await inParts(entries.slice(0, COMMENTED), ({ id }) =>
             this.comments.getComments('module', coursemodule, 'mod_glossary', id, 'glossary_entry', 0, siteId),
         );
     }
