@@ -245,7 +245,7 @@ describe('Assignments', () => {
         const getGroups = () => element.querySelectorAll('option').length;
         await vi.waitUntil(() => getGroups() === 1);
         tests.site.control.limitToGroups('teacher', [MORNING, MORNING + 1]);
-        await screen['refreshContent']();
+        await screen.doRefresh();
         await vi.waitFor(() => expect(getGroups()).toBe(2));
     });
 
@@ -429,6 +429,28 @@ describe('Assignments', () => {
         } finally {
             await other.close();
         }
+    });
+
+    it('show each grade in the list of all, which nobody reads again for it', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const assign = await findAssign('Sketches of a stone');
+        const getRows = async () => {
+            const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+            const { submissions } = await assignments().getSubmissions(assign.id, { readingStrategy });
+            const rows = TestBed.inject(AddonModAssignSubmissionRows);
+            const { NEED_GRADING } = AddonModAssignProvider;
+
+            return rows.getRows(assign, submissions!, 0, NEED_GRADING, siteId, undefined, readingStrategy);
+        };
+        const [{ submitid }, ...others] = await getRows();
+        // Sites take work for changed that was graded within the same second.
+        tests.site.control.setClock(5);
+        tests.site.control.forgetRequests();
+        await assignments().submitGradingForm(assign.id, submitid!, assign.course, 12, -1, false, '', false, {}, {});
+
+        expect((await getRows()).map((row) => row.submitid)).toEqual(others.map((row) => row.submitid));
+        const ofAll = /get_submissions|get_grades|list_participants/;
+        expect(tests.site.control.calls().filter((name) => ofAll.test(name))).toEqual([]);
     });
 
     it.each([

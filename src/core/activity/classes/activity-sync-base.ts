@@ -161,8 +161,10 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 ...options.getEventData?.(row),
             }),
             // Work may complete an activity, open others, or take back what was done; grades too.
-            getChange: (row, siteId) =>
-                this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId),
+            getChange:
+                options.getChange ??
+                ((row, siteId) =>
+                    this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId)),
             refresh: async (rows, siteId) => {
                 await options.refresh?.(rows, siteId);
                 new Set(rows.map((row) => Number(options.getActivityId(row)))).forEach((id) => this.refreshDownload(id, siteId));

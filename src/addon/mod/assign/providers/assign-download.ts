@@ -54,12 +54,8 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         try {
             const options = { cmId: module.id, siteId };
             const { id } = await this.assignments.getAssignment(courseId, module.id, { siteId });
-            const { canviewsubmissions } = await this.assignments.getSubmissions(id, options);
-            if (!canviewsubmissions) {
-                await this.assignments.getSubmissionStatus(id, options);
-            }
 
-            return !canviewsubmissions;
+            return !(await this.assignments.getSubmissionStatus(id, options)).gradingsummary;
         } catch {
             return false;
         }

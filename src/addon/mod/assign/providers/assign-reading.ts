@@ -7,6 +7,7 @@ import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
@@ -29,7 +30,19 @@ import * as statuses from './statuses';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 
 const GET_SUBMISSION_STATUS = 'mod_assign_get_submission_status';
+const GET_SUBMISSIONS = 'mod_assign_get_submissions';
+const GET_GRADES = 'mod_assign_get_grades';
 const LIST_PARTICIPANTS = 'mod_assign_list_participants';
+
+interface SubmissionsAnswer {
+    assignments: { submissions: AddonModAssignSubmission[] }[];
+    warnings?: CoreWSExternalWarning[];
+}
+
+interface GradesAnswer {
+    assignments: { assignmentid: number; grades: AddonModAssignGrade[] }[];
+    warnings?: CoreWSExternalWarning[];
+}
 
 /** The site's codes for answers that are empty for a reason. */
 const NO_PERMISSION = '1';
@@ -136,12 +149,9 @@ export abstract class AddonModAssignReading {
     }
 
     async getAssignmentGrades(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignGrade[]> {
-        const { assignments, warnings } = await this.records.read<{
-            assignments: { assignmentid: number; grades: AddonModAssignGrade[] }[];
-            warnings?: CoreWSExternalWarning[];
-        }>(
+        const { assignments, warnings } = await this.records.read<GradesAnswer>(
             `${assignId}:grades`,
-            'mod_assign_get_grades',
+            GET_GRADES,
             { assignmentids: [assignId] },
             { assignments: [{ assignmentid: 0, grades: [{ userid: 0 }] }] },
             options,
@@ -190,12 +200,9 @@ export abstract class AddonModAssignReading {
 
     /** All submissions, for who may see them. */
     async getSubmissions(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignSubmissionsResult> {
-        const { assignments, warnings } = await this.records.read<{
-            assignments: { submissions: AddonModAssignSubmission[] }[];
-            warnings?: CoreWSExternalWarning[];
-        }>(
+        const { assignments, warnings } = await this.records.read<SubmissionsAnswer>(
             `${assignId}:submissions`,
-            'mod_assign_get_submissions',
+            GET_SUBMISSIONS,
             { assignmentids: [assignId] },
             { assignments: [{ submissions: [{ id: 0, status: '' }] }] },
             { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
@@ -208,6 +215,39 @@ export abstract class AddonModAssignReading {
         }
 
         return { canviewsubmissions: true, submissions: assignments[0].submissions };
+    }
+
+    /**
+     * Enters how a student stands into the stored lists of all, so that nobody has to read those again for one. For assignments that
+     * are `isListedByStudent`; without a status, the lists only become old.
+     *
+     * @param change Changes what is stored under a cache key.
+     */
+    enterIntoLists(
+        assignId: number,
+        userId: number,
+        status: AddonModAssignSubmissionStatus | undefined,
+        change: CoreOutboxStoredAnswers['change'],
+    ): void {
+        const { lastattempt, feedback } = status ?? {};
+        const submission = lastattempt?.submission;
+        const grade = feedback?.grade;
+        const isOwn = ({ userid }: { userid?: number }) => Number(userid) === userId;
+        change<SubmissionsAnswer>(this.records.getAnswerKey(`${assignId}:submissions`, GET_SUBMISSIONS), ({ assignments }) => {
+            const [list] = assignments;
+            if (list && submission?.id) {
+                const place = list.submissions.findIndex(isOwn);
+                const entry = { ...list.submissions[place], ...submission, gradingstatus: lastattempt?.gradingstatus };
+                list.submissions.splice(place < 0 ? list.submissions.length : place, 1, entry);
+            }
+        });
+        change<GradesAnswer>(this.records.getAnswerKey(`${assignId}:grades`, GET_GRADES), (answer) => {
+            const { grades } = answer.assignments[0] ?? { grades: [] };
+            if (grade) {
+                const others = grades.filter((other) => !isOwn(other) || other.attemptnumber !== grade.attemptnumber);
+                answer.assignments = [{ assignmentid: assignId, grades: [...others, grade] }];
+            }
+        });
     }
 
     /** How far a user is: what was handed in, whether more is taken, and the feedback. */
@@ -320,6 +360,15 @@ export abstract class AddonModAssignReading {
         ]);
     }
 
+    invalidateGradebook(courseId: number, siteId?: string): Promise<void> {
+        return this.grades.invalidateAllCourseGradesData(courseId, siteId);
+    }
+
+    /** Begins the keys under which it is stored how far each user is. */
+    getStatusesKey(assignId: number): string {
+        return this.records.getAnswerKey(`${assignId}:status`, '');
+    }
+
     invalidateAssignmentData(courseId: number, siteId?: string): Promise<void> {
         return this.records.invalidate(courseId, siteId);
     }
@@ -350,10 +399,11 @@ export abstract class AddonModAssignReading {
 
     /** Makes the list, and how far each user is, old. */
     async invalidateAllSubmissionData(assignId: number, siteId?: string): Promise<void> {
-        await Promise.all([
-            this.invalidateSubmissionData(assignId, siteId),
-            this.records.invalidateAnswers(`${assignId}:status`, siteId),
-        ]);
+        await Promise.all([this.invalidateSubmissionData(assignId, siteId), this.invalidateSubmissionStatuses(assignId, siteId)]);
+    }
+
+    invalidateSubmissionStatuses(assignId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${assignId}:status`, siteId);
     }
 
     invalidateListParticipantsData(assignId: number, siteId?: string): Promise<void> {

@@ -27,7 +27,7 @@ import type {
     AddonModAssignKnownGrade,
     AddonModAssignSubmissionStatus,
 } from './records';
-import { getFeedbackOfEarlier, getGradedDate, isBlindMarking, isGiven, SubmissionStatus } from './statuses';
+import { getFeedbackOfEarlier, getGradedDate, isBlindMarking, isGiven, isListedByStudent, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender, isText } from './submission-sender';
 
 /** Who is graded before anything was handed in is in the first attempt. */
@@ -66,18 +66,25 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getEventData: () => ({ gradesBlocked: [] }),
     });
 
-    readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, void>({
+    readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, AddonModAssignSubmissionStatus | void>({
         table: this.offline.grades,
         getItemId: ({ assignid, userid }) => this.getGradeSyncId(assignid, userid),
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
         hasArrived: (row, siteId) => this.hasGraded(row, siteId),
         readBack: (row, siteId) => this.readGrade(row, siteId),
+        updateStored: ({ assignid, userid }, { answer, change }) =>
+            this.assignments.enterIntoLists(assignid, userid, answer ?? undefined, change),
+        // All else that is known of the assignment, above all its long lists, is as true as before.
+        getChange: ({ assignid, courseid }) => ({
+            courseId: courseid,
+            cacheKeys: [this.assignments.getStatusesKey(assignid)],
+        }),
         describe: async (row, siteId) => ({
             name: await this.getActivityName(row.assignid, siteId),
             text: `<p>${await this.describeGrade(row, siteId)}</p>${this.sender.getText(row)}`,
         }),
-        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        refresh: ([{ courseid }], siteId) => this.assignments.invalidateGradebook(courseid, siteId),
         event: AddonModAssignSyncProvider.AUTO_SYNCED,
         getEventData: () => ({ gradesBlocked: [] }),
     });
@@ -133,10 +140,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
     }
 
-    /** Who opens a submission learns more than the list of them knew, which may be older. Then that is read anew. */
+    /** Who opens a submission learns more than the list of them knew, which may be older. Then screens show the list anew. */
     async correctList(
         assign: AddonModAssignAssign,
-        { lastattempt }: AddonModAssignSubmissionStatus,
+        { lastattempt, feedback }: AddonModAssignSubmissionStatus,
         submitId: number,
         siteId: string,
     ): Promise<void> {
@@ -154,6 +161,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             Number(listed.timemodified) < Number(submission.timemodified) ||
             (listedGrading ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
         if (isOld) {
+            if (isListedByStudent(assign)) {
+                await this.enterStatus(assign.id, submitId, lastattempt && { lastattempt, feedback }, siteId);
+            }
             const news = { assignId: assign.id, context: 'submission', submitId } as const;
             const result = { warnings: [], updated: true, gradesBlocked: [] };
             this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, { ...result, ...news }, siteId);
@@ -302,21 +312,57 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it. */
-    private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+    private async readGrade(
+        row: AddonModAssignOfflineGradeEntry,
+        siteId: string,
+    ): Promise<AddonModAssignSubmissionStatus | undefined> {
         const { OnlyNetwork, Original } = CoreSitesReadingStrategy;
         const fresh = { siteId, readingStrategy: OnlyNetwork };
         // A comment that is corrected begins as it was written.
         const strategies = Object.keys(row.plugindata).length ? [OnlyNetwork, Original] : [OnlyNetwork];
-        await Promise.all(strategies.map((readingStrategy) => this.readStatus(row, { siteId, readingStrategy })));
+        const [{ assign, status }] = await Promise.all(
+            strategies.map((readingStrategy) => this.readStatus(row, { siteId, readingStrategy })),
+        );
         const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
         await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
+
+        return isListedByStudent(assign) ? status : undefined;
+    }
+
+    /** Does for a grade that was sent without being stored what is done for the others when they leave this device. */
+    async enterGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        await this.assignments.invalidateSubmissionStatuses(row.assignid, siteId);
+        await this.enterStatus(row.assignid, row.userid, await this.readGrade(row, siteId), siteId);
+    }
+
+    private async enterStatus(
+        assignId: number,
+        userId: number,
+        status: AddonModAssignSubmissionStatus | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        const entering: Promise<void>[] = [];
+        this.assignments.enterIntoLists(
+            assignId,
+            userId,
+            status,
+            (cacheKey, change) => void entering.push(site.changeStored(cacheKey, change)),
+        );
+        await Promise.all(entering);
     }
 
     /** Asks the site itself how the attempt is graded that was graded here. */
     private async readStatus(
         row: AddonModAssignOfflineGradeEntry,
         { siteId, ...how }: CoreOutboxQuestion,
-    ): Promise<{ known?: AddonModAssignKnownGrade; feedback?: AddonModAssignFeedback; isOver: boolean }> {
+    ): Promise<{
+        assign: AddonModAssignAssign;
+        status: AddonModAssignSubmissionStatus;
+        known?: AddonModAssignKnownGrade;
+        feedback?: AddonModAssignFeedback;
+        isOver: boolean;
+    }> {
         const { assign, userId } = await this.assignments.findStudent(row, siteId);
         const fresh = { ...how, cmId: assign.cmid, siteId };
         const who = { userId, isBlind: isBlindMarking(assign) };
@@ -326,13 +372,13 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         if (last === undefined || last <= graded) {
             const known = await this.assignments.getKnownGrade(assign, userId, status, fresh);
 
-            return { known, feedback: status.feedback, isOver: false };
+            return { assign, status, known, feedback: status.feedback, isOver: false };
         }
         const earlier = status.previousattempts?.find(({ attemptnumber }) => attemptnumber === graded);
         const feedback = getFeedbackOfEarlier(earlier ?? { attemptnumber: graded });
         const gradeddate = isGiven(feedback) ? getGradedDate(feedback) : 0;
 
-        return { known: { grade: feedback.grade?.grade, gradeddate }, feedback, isOver: true };
+        return { assign, status, known: { grade: feedback.grade?.grade, gradeddate }, feedback, isOver: true };
     }
 
     private hasGrade(known: { grade?: string } | undefined, { grade }: Pick<AddonModAssignOfflineGradeEntry, 'grade'>): boolean {

@@ -186,6 +186,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         if (!(await this.isGradingOfflineEnabled(siteId))) {
             const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
             await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });
+            await this.utils.ignoreErrors(AddonModAssignSync.instance.enterGrade(row, siteId));
 
             return true;
         }

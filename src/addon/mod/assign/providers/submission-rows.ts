@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { CoreSitesReadingStrategy } from '@providers/sites';
 import { inParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -39,8 +40,9 @@ export class AddonModAssignSubmissionRows {
         filter: string | undefined,
         siteId: string,
         changed: ReadonlySet<number> = new Set(),
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonModAssignListedSubmission[]> {
-        const options = { cmId: assign.cmid, siteId };
+        const options = { cmId: assign.cmid, siteId, readingStrategy };
         const readGrades = () => this.assignments.getAssignmentGrades(assign.id, options);
         const [listed, known] = await Promise.all([
             this.helper.getSubmissionsUserData(assign, submissions, groupId, options),

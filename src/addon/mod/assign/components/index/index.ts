@@ -17,7 +17,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignEventData } from '../../providers/events';
-import type { AddonModAssignAssign, AddonModAssignGradingSummary } from '../../providers/records';
+import type { AddonModAssignAssign, AddonModAssignGradingSummary, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
 
 const { NEED_GRADING, SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, WARN_GROUPS_OPTIONAL, WARN_GROUPS_REQUIRED } =
@@ -151,21 +151,27 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         return Promise.all([super.invalidateContent(), this.submission()?.invalidatePlugins()]);
     }
 
+    protected override async refreshContent(sync = false, showErrors = false): Promise<void> {
+        if (sync || !this.canViewAllSubmissions()) {
+            return super.refreshContent(sync, showErrors);
+        }
+        // A grade that was given makes the numbers old by itself. The lists of all students are long, and stay as they are.
+        await this.loadContent(true, false, showErrors);
+    }
+
     protected override async loadActivity(assign: AddonModAssignAssign, refresh: boolean): Promise<void> {
-        const options = { cmId: assign.cmid, siteId: this.siteId };
-        // Both travel in one request. Graders find the numbers of all groups in the second.
-        const own = this.canViewOwn(assign);
-        own.catch(() => undefined);
-        const { canviewsubmissions } = await this.assignments.getSubmissions(assign.id, options);
-        if (canviewsubmissions) {
+        const own = await this.readOwn(assign);
+        // Only graders are told how all stand. Who has no work here to look at may grade all the same.
+        const isGrader = own ? !!own.gradingsummary : await this.canViewAll(assign);
+        if (isGrader) {
             const info = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId);
             this.groupInfo.set(info);
             this.groupId.set(this.groups.validateGroupId(this.groupId(), info));
             await this.loadSummary(assign);
         } else {
-            this.canViewOwnSubmission.set(await own);
+            this.canViewOwnSubmission.set(!!own);
         }
-        this.canViewAllSubmissions.set(canviewsubmissions);
+        this.canViewAllSubmissions.set(isGrader);
         if (refresh) {
             await this.submission()?.loadData();
         }
@@ -211,17 +217,20 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         );
     }
 
-    private async canViewOwn(assign: AddonModAssignAssign): Promise<boolean> {
+    /** Gives nothing if the user may not see it. */
+    private async readOwn({ id, cmid: cmId }: AddonModAssignAssign): Promise<AddonModAssignSubmissionStatus | undefined> {
         try {
-            await this.assignments.getSubmissionStatus(assign.id, { cmId: assign.cmid, siteId: this.siteId });
-
-            return true;
+            return await this.assignments.getSubmissionStatus(id, { cmId, siteId: this.siteId });
         } catch (error) {
             if ((error as { errorcode?: string } | undefined)?.errorcode === 'nopermission') {
-                return false;
+                return undefined;
             }
             throw error;
         }
+    }
+
+    private async canViewAll({ id, cmid: cmId }: AddonModAssignAssign): Promise<boolean> {
+        return (await this.assignments.getSubmissions(id, { cmId, siteId: this.siteId })).canviewsubmissions;
     }
 
     private isSiteFrom(release: string): boolean {

@@ -283,8 +283,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                           this.isOthers() && isBlindMarking(assign),
                           this.siteId,
                       ),
-                      this.assignments.invalidateAssignmentUserMappingsData(assign.id, this.siteId),
-                      this.assignments.invalidateListParticipantsData(assign.id, this.siteId),
+                      // What tells of all students is long, and a grade changes nothing there.
+                      ...(sync
+                          ? [
+                                this.assignments.invalidateAssignmentUserMappingsData(assign.id, this.siteId),
+                                this.assignments.invalidateListParticipantsData(assign.id, this.siteId),
+                            ]
+                          : []),
                   ]
                 : []),
             this.groups.invalidateActivityGroupInfo(this.moduleId(), undefined, this.siteId),

@@ -35,12 +35,13 @@ import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from '../../providers/records';
+import { isListedByStudent } from '../../providers/statuses';
 import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
 
 /** Who has handed in something for an assignment, and whose work waits for a grade. The work itself opens beside the list. */
@@ -127,8 +128,12 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         const userId = this.sites.getCurrentSiteUserId();
         const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
         const reload = (isOther: boolean) => {
-            if (isOther && this.loaded()) {
-                void this.refreshAllData(false);
+            const assign = this.assign();
+            if (isOther && this.loaded() && assign) {
+                // Whoever tells of a change has entered it into the stored lists, where that is possible.
+                void (isListedByStudent(assign)
+                    ? this.fetchAssignment(false, CoreSitesReadingStrategy.PreferCache)
+                    : this.refreshAllData(false));
             }
         };
         const isThis = (assignId: unknown) => Number(assignId) === this.assign()?.id;
@@ -174,7 +179,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     /** Never fails: an error is shown, and the rows stay. */
     @CoreReads()
-    protected async fetchAssignment(sync: boolean): Promise<void> {
+    protected async fetchAssignment(sync: boolean, readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
         let load = this.loads.begin();
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
@@ -185,7 +190,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             }
             const options = { cmId: assign.cmid, siteId: this.siteId };
             const [result, info] = await Promise.all([
-                this.assignments.getSubmissions(assign.id, options),
+                this.assignments.getSubmissions(assign.id, { ...options, readingStrategy }),
                 this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId),
             ]);
             if (!result.canviewsubmissions) {
@@ -198,7 +203,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             this.groupInfo.set(info);
             this.assign.set(assign);
             this.shownGroupId.update((groupId) => this.groups.validateGroupId(groupId, info));
-            await this.loadRows();
+            await this.loadRows(readingStrategy);
             this.screen.loadError.set('');
             void this.utils.ignoreErrors(this.loadChanged(assign, this.submissions));
         } catch (error) {
@@ -219,7 +224,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         }
     }
 
-    private loadRows(): Promise<void> {
+    private loadRows(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
 
         return this.shownGroup.load(
@@ -232,6 +237,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
                           this.status(),
                           this.siteId,
                           this.changed,
+                          readingStrategy,
                       )
                     : [],
             (rows) => {
