@@ -1,7 +1,7 @@
 // Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, followLink, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 const sheet = (app: Page) => app.locator('ion-action-sheet');
 
@@ -119,6 +119,37 @@ test('a file waits while its uploads break off, though the site is there, and pe
     await expect(waits).toBeHidden();
     await expect(page.getByRole('button', { name: 'essay.txt' })).toBeVisible();
     await expect(notice).toBeEmpty();
+});
+
+test('a reply whose photo never gets through holds back no other, and says so itself', async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByText('A crab without a shell').click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const posts = discussion.locator('addon-mod-forum-post');
+    const write = async (text: string, file?: string) => {
+        await posts.first().getByRole('button', { name: 'Reply' }).click();
+        await discussion.locator('[contenteditable=true]').click();
+        await app.keyboard.type(text);
+        if (file) {
+            await discussion.getByRole('button', { name: 'Add file' }).click();
+            await chooseFile(app, file);
+        }
+        await discussion.getByRole('button', { name: 'Send', exact: true }).click();
+
+        return posts.filter({ hasText: text });
+    };
+
+    site.control.fail('cut', '/webservice/upload.php');
+    const stuck = await write('This is how it looked.', 'crab.txt');
+    await expect(stuck).toContainText('Waits to be sent');
+    const plain = await write('It has found a shell by now.');
+    await expect(async () => {
+        await app.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+        await expect(stuck).toContainText('The file could not be uploaded.', { timeout: 1000 });
+    }).toPass();
+    await expect(plain).not.toContainText('Waits to be sent');
+    await expect(stuck).toContainText('Waits to be sent');
 });
 
 test('photos and recordings fit what the site takes, and nobody loses a recording by one touch', async ({ app, site }) => {
