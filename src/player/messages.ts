@@ -47,7 +47,8 @@ export type MessageToApp =
     /** The package wants to listen, which no package may. */
     | { type: 'microphone' }
     | { type: 'closed' }
-    | { type: 'failed'; reason: string };
+    /** A browser that keeps pages of other domains from storing anything leaves no room for a package. */
+    | { type: 'failed'; reason: string; isStorageBlocked?: boolean };
 
 /** The service worker asks the players for a file; it comes back through the port that comes along. */
 export interface FileQuestion {

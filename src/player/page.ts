@@ -132,7 +132,15 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
         frame.src = files + start;
         document.body.append(frame);
     } catch (error) {
-        tell({ type: 'failed', reason: String(error) });
+        tell({ type: 'failed', reason: String(error), isStorageBlocked: isStorageBlocked() });
+    }
+}
+
+function isStorageBlocked(): boolean {
+    try {
+        return !localStorage || !navigator.serviceWorker;
+    } catch {
+        return true;
     }
 }
 

@@ -4,7 +4,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { endFrame } from '@singletons/frame-floods';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -71,16 +70,21 @@ describe('CoreIframeComponent', () => {
         await vi.waitFor(() => expect(dispose).toHaveBeenCalledOnce());
     });
 
-    it('says nothing of a package that fails when the user has left', async () => {
-        const { promise, reject } = Promise.withResolvers<never>();
-        TestBed.overrideProvider(CorePackagePlayer, { useValue: { isPlayable: (url: string) => !!url, play: () => promise } });
+    it('says in its place why a package does not play, and tries again', async () => {
+        const play = vi.fn<CorePackagePlayer['play']>(async () => ({ dispose: vi.fn() }) as never);
+        TestBed.overrideProvider(CorePackagePlayer, { useValue: { isPlayable: (url: string) => !!url, play } });
         const { fixture } = await create({ src: LOCAL });
-        const showErrorModal = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal');
-        fixture.destroy();
-        reject(new Error('Too late'));
-        await new Promise((resolve) => setTimeout(resolve));
+        const element = fixture.nativeElement as HTMLElement;
+        play.mock.lastCall![2]!.onError!('SecurityError', 'blocked');
+        fixture.detectChanges();
+        expect(element.textContent).toContain('cookies');
+        expect(element.querySelector('iframe, .core-loading-spinner')).toBeNull();
 
-        expect(showErrorModal).not.toHaveBeenCalled();
+        element.querySelector<HTMLElement>('core-load-error ion-button')!.click();
+        await vi.waitFor(() => expect(element.querySelector('iframe')).not.toBeNull());
+        play.mock.lastCall![2]!.onLoad!();
+        fixture.detectChanges();
+        expect(element.querySelector('core-load-error, .core-loading-spinner')).toBeNull();
     });
 
     it('opens a page again that was ended because it flooded the app', async () => {

@@ -20,8 +20,10 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { isStoredFileUrl } from '@device/stored-files';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFileProvider } from '@providers/file';
 import {
+    CorePackageFailure,
     CorePackageFiles,
     CorePackageInterface,
     CorePackagePlayer,
@@ -42,6 +44,12 @@ import { CoreWindow } from '@providers/window';
 /** How much of an address people see before they open it: enough to know it by, and the buttons stay on screen. */
 const SHOWN_ADDRESS = 200;
 
+const FAILURES: Record<CorePackageFailure, string> = {
+    blocked: 'core.packageblocked',
+    other: 'core.errorloadingcontent',
+    unreachable: 'core.packageunreachable',
+};
+
 /** Shows a page of the web inside a screen, or a stored one with the package around it. */
 @Component({
     selector: 'core-iframe',
@@ -50,7 +58,7 @@ const SHOWN_ADDRESS = 200;
     changeDetection: ChangeDetectionStrategy.OnPush,
     // The frame is made by hand, as some of its attributes must be there before its address.
     encapsulation: ViewEncapsulation.None,
-    imports: [IonButton, IonSpinner, TranslatePipe],
+    imports: [CoreLoadErrorComponent, IonButton, IonSpinner, TranslatePipe],
 })
 export class CoreIframeComponent implements OnDestroy {
     /** After this time a page that has told nothing is shown as it is, in milliseconds. */
@@ -80,6 +88,8 @@ export class CoreIframeComponent implements OnDestroy {
     protected readonly isUnanswered = signal(false);
     /** Whether it had to end: another package plays in its place, or it kept the app from working. */
     protected readonly hasEnded = signal(false);
+    /** Why a package does not play; empty if it does. */
+    protected readonly failure = signal('');
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
     protected readonly height = computed(() => this.dom.formatPixelsSize(this.iframeHeight()) || '100%');
 
@@ -177,6 +187,7 @@ export class CoreIframeComponent implements OnDestroy {
         this.played?.dispose();
         this.played = undefined;
         this.hasEnded.set(false);
+        this.failure.set('');
         this.frame?.remove();
         this.frame = shown ? this.createFrame() : undefined;
         if (this.frame && address === undefined) {
@@ -209,15 +220,17 @@ export class CoreIframeComponent implements OnDestroy {
     private async play(frame: HTMLIFrameElement, shown: string | CorePackageFiles, box: HTMLElement): Promise<void> {
         this.loading.set(true);
         const showLoaded = () => {
-            this.loading.set(false);
+            this.stopWaiting();
             this.loaded.emit(frame);
         };
-        const onError = (reason: string) => {
+        const onError = (reason: string, kind: CorePackageFailure = 'other') => {
             this.logger.error('A package cannot be played.', reason);
-            // Who has left would take it for an error of the next screen.
             if (this.frame === frame) {
-                this.loading.set(false);
-                void this.dom.showErrorModal('core.errorloadingcontent', true);
+                this.stopWaiting();
+                this.played?.dispose();
+                this.played = undefined;
+                frame.remove();
+                this.failure.set(this.translate.instant(FAILURES[kind]));
             }
         };
         try {
@@ -233,6 +246,12 @@ export class CoreIframeComponent implements OnDestroy {
             if (this.frame === frame) {
                 this.played = played;
                 box.prepend(frame);
+                this.timers = [
+                    setTimeout(
+                        () => this.isUnanswered.set(this.loading() && isEmpty(frame)),
+                        CoreIframeComponent.UNEXPLAINED_TIME,
+                    ),
+                ];
             } else {
                 played.dispose();
             }
@@ -273,16 +292,14 @@ export class CoreIframeComponent implements OnDestroy {
         });
 
         if (this.loading()) {
-            // Until something of the page has come, the frame holds the empty document that it was made with.
-            const isEmpty = () => frame.contentDocument?.URL === 'about:blank';
             this.timers = [
                 setTimeout(
-                    () => this.isUnanswered.set(this.loading() && (isEmpty() || !!this.sites.getCurrentSite()?.isSilent())),
+                    () => this.isUnanswered.set(this.loading() && (isEmpty(frame) || !!this.sites.getCurrentSite()?.isSilent())),
                     CoreIframeComponent.UNEXPLAINED_TIME,
                 ),
                 setTimeout(() => {
                     this.loading.set(false);
-                    this.isUnanswered.set(isEmpty());
+                    this.isUnanswered.set(isEmpty(frame));
                 }, CoreIframeComponent.IFRAME_TIMEOUT),
             ];
         }
@@ -294,6 +311,9 @@ export class CoreIframeComponent implements OnDestroy {
         this.isUnanswered.set(false);
     }
 }
+
+/** Until something of the page has come, the frame holds the empty document that it was made with. */
+const isEmpty = (frame: HTMLIFrameElement) => frame.contentDocument?.URL === 'about:blank';
 
 /** A page of the web must not take the place of the app. What is stored cannot, and the browser's PDF viewer refuses a sandbox. */
 function setAddress(frame: HTMLIFrameElement, url: string): void {

@@ -16,7 +16,7 @@ import { CorePackageInterface, CorePackagePlayerOptions, CorePlayedPackage, runH
 import { CoreSitePages } from './site-pages';
 
 export type { CorePackageFiles } from './package-files';
-export type { CorePackageInterface, CorePackageStart, CorePlayedPackage } from './played-package';
+export type { CorePackageFailure, CorePackageInterface, CorePackageStart, CorePlayedPackage } from './played-package';
 
 /**
  * Plays stored packages and pages, which are the work of other people, on origins of their own: see

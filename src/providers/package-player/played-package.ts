@@ -24,6 +24,9 @@ export interface CorePackageStart {
     hasAll?: boolean;
 }
 
+/** What people can be told of why a package does not play. */
+export type CorePackageFailure = 'blocked' | 'other' | 'unreachable';
+
 export interface CorePackagePlayerOptions {
     packageInterface?: Pick<CorePackageInterface, 'store'>;
     /** A page of the package has loaded. */
@@ -33,7 +36,7 @@ export interface CorePackagePlayerOptions {
     /** The package wants to listen to the user, which it may not. */
     onMicrophone?(): void;
     /** It cannot be shown. */
-    onError?(reason: string): void;
+    onError?(reason: string, kind: CorePackageFailure): void;
     /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
     onOpen?(url: string): Promise<unknown>;
     /** It had to end for another one: see `CorePackageOrigins.enter`. Its frame is gone. */
@@ -90,7 +93,7 @@ export class CorePlayedPackage {
         this.port.start();
         window.addEventListener('message', this.greet);
         frame.addEventListener('load', () => {
-            this.timer ??= setTimeout(() => !this.isReady && this.fail(`No player at ${origin}`), FIRST_WORD);
+            this.timer ??= setTimeout(() => !this.isReady && this.fail(`No player at ${origin}`, 'unreachable'), FIRST_WORD);
         });
         frame.src = `${origin}/`;
         this.sight.observe(frame);
@@ -144,11 +147,11 @@ export class CorePlayedPackage {
         this.port.postMessage(message);
     }
 
-    private fail(reason: string): void {
+    private fail(reason: string, kind: CorePackageFailure = 'other'): void {
         // A package could say so again and again.
         if (!this.isOver && !this.hasFailed) {
             this.hasFailed = true;
-            this.options.onError?.(reason);
+            this.options.onError?.(reason, kind);
         }
         this.ended.reject(new Error(reason));
     }
@@ -197,7 +200,7 @@ export class CorePlayedPackage {
                 this.ended.resolve();
                 break;
             case 'failed':
-                this.fail(message.reason);
+                this.fail(message.reason, message.isStorageBlocked ? 'blocked' : 'other');
         }
     }
 

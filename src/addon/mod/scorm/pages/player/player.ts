@@ -50,6 +50,8 @@ interface PlayedSco {
     isDocument: boolean;
     /** Milliseconds. */
     since: number;
+    /** Whether it has been seen. */
+    isSeen?: boolean;
 }
 
 /** Plays a package, one of its objects at a time. */
@@ -138,6 +140,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     protected readonly keeper = new AddonModScormPlayKeeper(this.siteId, (ends) => void this.follow(ends));
 
     private access: AddonModScormAccessInformation = {};
+    private hasBegun = false;
     private editing?: CoreSyncEditing;
     private isChanging = false;
     private isCovered = false;
@@ -201,7 +204,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                 // The page is on its way out.
                 return;
             }
-            const play = await this.opener.begin(scorm, chosen, siteId);
+            const play = chosen.isNew ? chosen : await this.opener.begin(scorm, chosen, siteId);
             this.scorm.set(scorm);
             this.access = access;
             this.play.set(play);
@@ -212,10 +215,6 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                 this.screen.showLoadError(undefined, 'addon.mod_scorm.errornovalidsco');
 
                 return;
-            }
-            if (play.isNew) {
-                // By this the site learns of a new attempt.
-                await this.keeper.keep([{ scoid: first.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
             }
             await this.loadSco(first);
         } catch (error) {
@@ -279,9 +278,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    protected async openDocument(sco: AddonModScormTocEntry): Promise<void> {
+    protected async openDocument(played: PlayedSco): Promise<void> {
         try {
-            await CoreWindow.open(await this.scorms.unpackDocument(sco, this.moduleUrl(), this.siteId));
+            await CoreWindow.open(await this.scorms.unpackDocument(played.sco, this.moduleUrl(), this.siteId));
+            await this.noteSeen(played);
         } catch (error) {
             this.screen.showError(error, 'core.errorloadingcontent');
         }
@@ -296,10 +296,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     private async loadContents(): Promise<void> {
         const scorm = this.scorm()!;
+        const { attempt, isNew } = this.play()!;
         const options = { cmId: scorm.coursemodule, siteId: this.siteId };
         const [scos, data] = await Promise.all([
             this.scorms.getScos(scorm.id, options),
-            this.scorms.getScormUserData(scorm.id, this.play()!.attempt, options),
+            this.scorms.getScormUserData(scorm.id, attempt, { ...options, offline: isNew }),
         ]);
         this.keeper.scos = scos;
         this.contents.set(
@@ -308,7 +309,6 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
 
     private async loadSco(sco: AddonModScormTocEntry): Promise<void> {
-        const scorm = this.scorm()!;
         const src = await this.scorms.getScoSrc(sco, this.moduleUrl(), this.siteId);
         const packageInterface = {
             name: 'scorm12',
@@ -317,18 +317,35 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
         this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
-        if (sco.scormtype === 'asset') {
-            await this.completeAsset(sco, this.play()!.mode);
+    }
+
+    /** What plays counts from now on. An attempt may be somebody's last, so none is used up by what could not be shown. */
+    protected async noteSeen(played: PlayedSco): Promise<void> {
+        if (played.isSeen) {
+            return;
         }
-        void this.utils.ignoreErrors(this.scorms.logLaunchSco(scorm.id, sco.id, scorm.name, this.siteId));
+        played.isSeen = true;
+        const { sco } = played;
+        const { id, name } = this.scorm()!;
+        const { isNew, mode } = this.play()!;
+        if (isNew && !this.hasBegun) {
+            this.hasBegun = true;
+            // By this the site learns of it.
+            await this.keeper.keep([{ scoid: sco.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
+        }
+        void this.utils.ignoreErrors(this.scorms.logLaunchSco(id, sco.id, name, this.siteId));
+        if (sco.scormtype === 'asset') {
+            await this.utils.ignoreErrors(this.completeAsset(sco, mode));
+        }
     }
 
     /** An object plays now, from what is known of it. */
     private async begin(scoid: number, address: string): Promise<CorePackageStart> {
         const { id, coursemodule: cmId } = this.scorm()!;
-        const { attempt, mode } = this.play()!;
+        const { attempt, isNew, mode } = this.play()!;
         // It was read a moment ago, and other packages wait while this one begins.
-        const options = { cmId, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+        const options = { cmId, siteId: this.siteId, readingStrategy, offline: isNew };
         const data = this.keeper.enter(await this.scorms.getScormUserData(id, attempt, options));
         const known = data[scoid] ?? { scoid, userdata: {}, defaultdata: {} };
         const hasAll = await this.keeper.notePlayed(address);
