@@ -167,8 +167,9 @@ test('what the site adds to the menu is there', async ({ app, site }) => {
     for (const name of ['School menu', 'Bus times']) {
         await expect(screen(app, 'mainmenu-more').getByText(name)).toBeVisible();
     }
+    const opening = app.context().waitForEvent('page');
     await app.getByText('House rules').click();
-    await expect(screen(app, 'viewer-iframe').frameLocator('iframe').getByText('Be kind')).toBeVisible();
+    await expect((await opening).getByText('Be kind')).toBeVisible();
 });
 
 test('what was seen once is there without a network', async ({ app, site }) => {

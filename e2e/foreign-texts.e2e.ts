@@ -127,13 +127,17 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
     });
 });
 
-test('a page of the site in a frame opens on a screen of its own, however it is hidden', async ({ app, site }) => {
+test('a page of the site in a frame opens in a window, logged in, however it is hidden', async ({ app, site }) => {
     await logInAs(app, site);
     const page = '@@SITE@@/mod/page/view.php?id=1';
     const frame = article(app).locator('iframe');
-    const opened = screen(app, 'viewer-iframe').locator('iframe');
     const button = article(app).locator('.core-frame-button');
     const keys = () => site.control.requests().filter((request) => JSON.stringify(request).includes('get_autologin_key')).length;
+    const open = async () => {
+        const opening = app.context().waitForEvent('page');
+        await button.click();
+        await (await opening).waitForURL(/\/mod\/page\/view\.php/);
+    };
     site.control.forgetRequests();
 
     for (const hidden of [
@@ -150,8 +154,7 @@ test('a page of the site in a frame opens on a screen of its own, however it is 
         await expect(frame).toHaveCount(0);
     }
     expect(keys()).toBe(0);
-    await button.dispatchEvent('click');
-    await expect(opened).toHaveAttribute('src', /urltogo=/);
+    await open();
     await expect(frame).toHaveCount(0);
     expect(keys()).toBe(1);
 
@@ -160,7 +163,6 @@ test('a page of the site in a frame opens on a screen of its own, however it is 
     await expect(article(app).locator('core-h5p-player, iframe')).toHaveCount(0);
 
     await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
-    await button.click();
-    await expect(opened).toHaveAttribute('src', /urltogo=/);
+    await open();
     expect(keys()).toBe(2);
 });

@@ -56,8 +56,9 @@ test('what teachers paste is readable in both palettes and on a phone, and its f
     await expect.poll(async () => (await picture.boundingBox())!.width).toBeGreaterThan(150);
 
     await expect(text.getByRole('link', { name: 'exercise.html' })).toBeVisible();
+    const opening = app.context().waitForEvent('page');
     await text.getByRole('button', { name: 'Show' }).click();
-    await expect(screen(app, 'viewer-iframe').locator('iframe')).toHaveAttribute('src', /mod(\/|%2F)page(\/|%2F)view\.php/);
+    await (await opening).waitForURL(/\/mod\/page\/view\.php/);
 });
 
 test('pictures and players keep the shape and the place that their authors gave them', async ({ app, site }) => {

@@ -97,6 +97,15 @@ test(
             await context.setOffline(false);
         });
 
+        await test.step('a page on http shows where it is on https too, and otherwise there is its address', async () => {
+            const [secure, other] = ['http://film.example/', 'http://nowhere.invalid/film'];
+            const content = `<iframe src="${secure}"></iframe><iframe src="${other}"></iframe>`;
+            site.control.changeModule(site.control.findModule('A pasted page'), { content });
+            const page = await openActivity(app, site, 'A pasted page');
+            await expect(page.locator('iframe')).toHaveAttribute('src', 'https://film.example/');
+            await expect(page.getByRole('button', { name: other })).toBeVisible();
+        });
+
         await test.step('a package plays on its own domain, and its score arrives', async () => {
             const page = await openActivity(app, site, packageName);
             await page.getByRole('button', { name: 'Start' }).click();

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -11,6 +10,7 @@ import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreWindow } from '@providers/window';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
@@ -50,7 +50,6 @@ const VIMEO_PLAYER_RELEASE = '3.4';
 /** Makes images, players and frames of a site's text fit the screen and use the files on the device. */
 @Service()
 export class CoreFormatTextMedia {
-    private readonly app = inject(CoreAppProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly externalContent = inject(CoreExternalContentTreatment);
     private readonly frames = inject(CoreIframeUtilsProvider);
@@ -283,17 +282,22 @@ export class CoreFormatTextMedia {
     private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {
         const currentSite = this.sites.getCurrentSite();
         if (currentSite?.containsUrl(address)) {
-            // People are logged in there, and may do something with one tap.
-            const params = { title: frame.title || currentSite.getSiteName(), url: address };
-            replaceByButton(frame, this.translate.instant('core.show'), () => {
-                void (navCtrl ?? this.app.getRootNavController()).push('CoreViewerIframePage', params);
-            });
+            // People are logged in there, and may do something with one tap. Few browsers know them in a frame.
+            replaceByButton(
+                frame,
+                this.translate.instant('core.show'),
+                () => void currentSite.openInBrowserWithAutoLogin(address),
+            );
 
             return;
         }
         frame.classList.add(ADAPT_WIDTH);
-        const url = this.findFrameUrl(frame, address, site);
-        await this.frames.fixIframeCookies(url);
+        const url = await this.frames.findFrameAddress(this.findFrameUrl(frame, address, site));
+        if (!url) {
+            replaceByButton(frame, address, () => void CoreWindow.open(address, undefined, { navCtrl }));
+
+            return;
+        }
         frame.src = url;
         this.frames.treatFrame(frame, false, navCtrl);
     }

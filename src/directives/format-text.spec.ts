@@ -3,7 +3,6 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSite } from '@providers/site';
 import { CoreLinks } from '@providers/links';
 import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
@@ -61,7 +60,6 @@ describe('CoreFormatTextDirective', () => {
     const site = {
         canDownloadFiles: vi.fn(() => true),
         containsUrl: (url?: string) => !!url?.startsWith(SITE),
-        getAutoLoginUrl: vi.fn(async (url: string) => `${url}?key=1`),
         getId: () => 'site1',
         getSiteHomeId: () => 1,
         getToken: () => 'thetoken',
@@ -315,22 +313,18 @@ describe('CoreFormatTextDirective', () => {
         await vi.waitUntil(() => element.querySelector('iframe')?.src === shown);
     });
 
-    it('opens pages of the site, where people are logged in, on a screen of their own', async () => {
-        const push = vi.fn();
-        vi.spyOn(TestBed.inject(CoreAppProvider), 'getRootNavController').mockReturnValue({ push } as never);
+    it('opens framed pages of the site, where people are logged in, in a window', async () => {
         const url = `${SITE}/mod/page/view.php`;
-        await render(`<iframe src="${url}" title="Rules" height="90" style="opacity: 0; position: absolute"></iframe>`);
+        await render(`<iframe src="${url}" height="90" style="opacity: 0; position: absolute"></iframe>`);
         const button = element.querySelector<HTMLElement>('.core-frame-button');
 
         expect(button?.getAttribute('style')).toBe('height: 90px;');
+        expect([element.querySelector('iframe'), site.openInBrowserWithAutoLogin.mock.calls]).toEqual([null, []]);
         button?.click();
-        expect(push).toHaveBeenCalledExactlyOnceWith('CoreViewerIframePage', { title: 'Rules', url });
-        expect([element.querySelector('iframe'), site.getAutoLoginUrl.mock.calls]).toEqual([null, []]);
+        expect(site.openInBrowserWithAutoLogin).toHaveBeenCalledExactlyOnceWith(url);
     });
 
     it('leads from frames with a path to the site, and never to the app', async () => {
-        const push = vi.fn();
-        vi.spyOn(TestBed.inject(CoreAppProvider), 'getRootNavController').mockReturnValue({ push } as never);
         await render(
             `<iframe title="a" src="mod/page/view.php?id=2"></iframe><object title="b" data="/mod/url/view.php"></object>` +
                 `<iframe src="/webservice/pluginfile.php/1/tides.html"></iframe>` +
@@ -338,7 +332,8 @@ describe('CoreFormatTextDirective', () => {
         );
         element.querySelectorAll<HTMLElement>('.core-frame-button').forEach((button) => button.click());
 
-        expect(push.mock.calls.map(([, { url }]) => url)).toEqual([`${SITE}/mod/page/view.php?id=2`, `${SITE}/mod/url/view.php`]);
+        const opened = site.openInBrowserWithAutoLogin.mock.calls;
+        expect(opened).toEqual([[`${SITE}/mod/page/view.php?id=2`], [`${SITE}/mod/url/view.php`]]);
         expect(element.querySelector('a')?.textContent).toBe('tides.html');
         expect(element.querySelector('iframe')).toBeNull();
     });

@@ -841,36 +841,6 @@ describe('CoreSite', () => {
         await expect(site.getAutoLoginUrl(address, false)).resolves.toBe(address);
     });
 
-    it('does not take a login in a frame for one of the browser', async () => {
-        const address = `${siteUrl}/my`;
-        const openInBrowser = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockReturnValue();
-        site.setInfo(infoWith('tool_mobile_get_autologin_key'));
-        call.mockReturnValue({ autologinurl: `${siteUrl}/login.php`, key: 'k' });
-        await TestBed.inject(CoreBrowserLogins).note(siteUrl, 'another');
-
-        await expect(site.getAutoLoginUrl(address, false)).resolves.toContain('key=k');
-        // The site gives no second key so soon. The frame is logged in, the browser is not.
-        await expect(site.getAutoLoginUrl(address, false)).resolves.toBe(address);
-        await site.openInBrowserWithAutoLogin(address);
-        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('core.browserofother');
-        expect(openInBrowser).not.toHaveBeenCalled();
-    });
-
-    it.each([
-        { logins: ['ann in a frame', 'bob in a window'], refused: ['ann in a window', 'ann in a frame', 'bob in a frame'] },
-        { logins: ['bob in a window', 'ann in a frame'], refused: ['ann in a window', 'bob in a frame'] },
-        { logins: ['ann in a frame', 'bob in a window', 'bob in a frame'], refused: ['ann in a window', 'ann in a frame'] },
-    ])('opens no page with the login of another account after $logins', async ({ logins, refused }) => {
-        const known = TestBed.inject(CoreBrowserLogins);
-        const parse = (login: string) => [siteUrl, login.slice(0, 3), login.endsWith('frame')] as const;
-        for (const login of logins) {
-            await known.note(...parse(login));
-        }
-        const pages = ['ann in a window', 'ann in a frame', 'bob in a window', 'bob in a frame'];
-        const others = await Promise.all(pages.map((page) => known.findOther(...parse(page))));
-        expect(pages.filter((_page, index) => others[index])).toEqual(refused);
-    });
-
     it.each([
         [{ code: '0' }, { code: 0, service: 'local_mobile', coreSupported: false }],
         [{ code: '3', error: 'Off' }, { code: 0 }],

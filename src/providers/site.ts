@@ -571,9 +571,17 @@ export class CoreSite {
 
     // Pages of the site, opened as the account's user.
 
-    /** An address for a frame that logs the user in on the way to a page; the page's own when that cannot be had. */
+    /**
+     * An address that logs the user in on the way to a page; the page's own when that cannot be had. Sites give out few, and browsers
+     * forget in frames who was logged in: they are for windows.
+     */
     getAutoLoginUrl(url: string, showModal = true): Promise<string> {
-        return this.autoLogin.getUrl(url, showModal, true);
+        return this.autoLogin.getUrl(url, showModal);
+    }
+
+    /** Fails, with a text for the user, when a page of the site would open as somebody else who uses the app. */
+    checkBrowserUser(url: string): Promise<void> {
+        return this.autoLogin.checkUser(url);
     }
 
     async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {

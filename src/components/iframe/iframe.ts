@@ -21,6 +21,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { isStoredFileUrl } from '@device/stored-files';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreFileProvider } from '@providers/file';
 import {
     CorePackageFailure,
@@ -58,7 +59,7 @@ const FAILURES: Record<CorePackageFailure, string> = {
     changeDetection: ChangeDetectionStrategy.OnPush,
     // The frame is made by hand, as some of its attributes must be there before its address.
     encapsulation: ViewEncapsulation.None,
-    imports: [CoreLoadErrorComponent, IonButton, IonSpinner, TranslatePipe],
+    imports: [CoreLinkDirective, CoreLoadErrorComponent, IonButton, IonSpinner, TranslatePipe],
 })
 export class CoreIframeComponent implements OnDestroy {
     /** After this time a page that has told nothing is shown as it is, in milliseconds. */
@@ -88,6 +89,8 @@ export class CoreIframeComponent implements OnDestroy {
     protected readonly isUnanswered = signal(false);
     /** Whether it had to end: another package plays in its place, or it kept the app from working. */
     protected readonly hasEnded = signal(false);
+    /** The address of a page that no frame shows here; empty if one does. */
+    protected readonly link = signal('');
     /** Why a package does not play; empty if it does. */
     protected readonly failure = signal('');
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
@@ -157,12 +160,13 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     private async prepare(src: string | undefined): Promise<void> {
-        const address = this.urls.getYoutubeEmbedUrl(src) || src || '';
-        await this.frames.fixIframeCookies(address);
+        const wanted = this.urls.getYoutubeEmbedUrl(src) || src || '';
+        const address = await this.frames.findFrameAddress(wanted);
         if (src !== this.src()) {
             return;
         }
 
+        this.link.set(address ? '' : wanted);
         const url = address && this.files.convertFileSrc(address);
         if (url && !CoreHtmlCleaner.isSafeFrameUrl(url)) {
             this.logger.warn('Not shown in a frame:', maskSecrets(url));

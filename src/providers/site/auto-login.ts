@@ -48,23 +48,27 @@ export class CoreSiteAutoLogin {
 
     constructor(private readonly site: CoreSite) {}
 
-    /**
-     * Fails, with a text for the user, when the page would open as somebody else who uses the app.
-     *
-     * @param isFramed Whether the app shows the page in a frame.
-     */
-    async getUrl(url: string, showModal: boolean, isFramed: boolean): Promise<string> {
+    /** Fails as `checkUser` does. */
+    async getUrl(url: string, showModal: boolean): Promise<string> {
         const address = await this.findUrl(url, showModal);
         if (address !== url) {
-            await this.logins.note(this.site.getURL(), this.site.getId(), isFramed).catch(() => undefined);
-        } else if (!isOfHostUser(url, this.site.getURL())) {
-            const $a = await this.logins.findOther(this.site.getURL(), this.site.getId(), isFramed);
-            if ($a) {
-                throw new CoreError(CoreTextUtils.instance.toAlertText(this.translate.instant('core.browserofother', { $a })));
-            }
+            await this.logins.note(this.site.getURL(), this.site.getId()).catch(() => undefined);
+        } else {
+            await this.checkUser(url);
         }
 
         return address;
+    }
+
+    /** Fails, with a text for the user, when a page would open as somebody else who uses the app. */
+    async checkUser(url: string): Promise<void> {
+        if (isOfHostUser(url, this.site.getURL())) {
+            return;
+        }
+        const $a = await this.logins.findOther(this.site.getURL(), this.site.getId());
+        if ($a) {
+            throw new CoreError(CoreTextUtils.instance.toAlertText(this.translate.instant('core.browserofother', { $a })));
+        }
     }
 
     /** Says why a page does not open. Where the account never gets a key, waiting would not help, and the user decides. */
@@ -148,7 +152,7 @@ export class CoreSiteAutoLogin {
         options?: InAppBrowserOptions,
         alertMessage?: string,
     ): Promise<InAppBrowserWindow | undefined> {
-        const autoLoginUrl = await this.getUrl(url, true, false).catch((error: Error) => this.refuse(url, error.message));
+        const autoLoginUrl = await this.getUrl(url, true).catch((error: Error) => this.refuse(url, error.message));
         if (!autoLoginUrl) {
             return undefined;
         }

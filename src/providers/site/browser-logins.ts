@@ -13,8 +13,6 @@ interface BrowserLogin {
     siteUrl: string;
     siteId: string;
     time: number;
-    /** Whether it was in a frame of the app. Few browsers have it in their windows then. */
-    isFramed?: boolean;
 }
 
 /** Remembers as whom the browser was last logged in to each site: it keeps one login for all accounts of the app. */
@@ -22,20 +20,15 @@ interface BrowserLogin {
 export class CoreBrowserLogins {
     private readonly config = inject(CoreConfigProvider);
 
-    async note(siteUrl: string, siteId: string, isFramed = false): Promise<void> {
-        const others = (await this.read()).filter(
-            (login) => !isSameSite(login.siteUrl, siteUrl) || !!login.isFramed !== isFramed,
-        );
-        await this.config.set(SETTING, JSON.stringify([...others, { siteUrl, siteId, time: Date.now(), isFramed }]));
+    async note(siteUrl: string, siteId: string): Promise<void> {
+        const others = (await this.read()).filter((login) => !isSameSite(login.siteUrl, siteUrl));
+        await this.config.set(SETTING, JSON.stringify([...others, { siteUrl, siteId, time: Date.now() }]));
     }
 
     /** The name of another account's user, if pages of the site would open as theirs. */
-    async findOther(siteUrl: string, siteId: string, isFramed = false): Promise<string | undefined> {
-        const logins = (await this.read()).filter((login) => isSameSite(login.siteUrl, siteUrl) && (isFramed || !login.isFramed));
-        // Some browsers share the login of their windows with frames, in others these have one of their own.
-        const candidates = [logins.at(-1), logins.findLast((login) => login.isFramed)];
-        const login = candidates.find((candidate) => candidate && candidate.siteId !== siteId);
-        if (!login) {
+    async findOther(siteUrl: string, siteId: string): Promise<string | undefined> {
+        const login = (await this.read()).findLast((known) => isSameSite(known.siteUrl, siteUrl));
+        if (!login || login.siteId === siteId) {
             return undefined;
         }
         const other = await CoreSites.instance.getSite(login.siteId).catch(() => undefined);

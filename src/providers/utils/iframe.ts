@@ -17,6 +17,7 @@ import { CoreWindow } from '../window';
 
 import { CoreDomUtilsProvider } from './dom';
 import { createWarning, disableFrame, enableFrame, isDisabled } from './iframe-offline';
+import { promiseWorks } from './promises';
 import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
@@ -45,6 +46,9 @@ interface CoreFrameMessage {
 
 /** How long a page in a frame has to settle before it is told to measure itself again. */
 const SETTLE_TIME = 1000;
+
+/** How long a server may take to answer on https before it counts as one that does not, in milliseconds. */
+const SECURE_PATIENCE = 8000;
 
 /** Keeps pages shown in frames from replacing the app, and says so when they cannot be shown offline. */
 @Service()
@@ -267,7 +271,26 @@ export class CoreIframeUtilsProvider {
         }
     }
 
-    /** To be awaited before a frame gets its address. Never fails. */
+    /**
+     * The address at which a frame shows a page, to be awaited before it gets any. A page on https shows none from http; that is empty
+     * where the same page cannot be had on https.
+     */
+    async findFrameAddress(url: string): Promise<string> {
+        let address = url;
+        if (location.protocol === 'https:' && /^http:/i.test(url)) {
+            address = url.replace(/^http/i, 'https');
+            const signal = AbortSignal.timeout(SECURE_PATIENCE);
+            const ask = () => fetch(address, { method: 'HEAD', mode: 'no-cors', credentials: 'omit', signal });
+            if (this.app.isOnline() && !(await promiseWorks(ask()))) {
+                return '';
+            }
+        }
+        await this.fixIframeCookies(address);
+
+        return address;
+    }
+
+    /** Never fails. */
     async fixIframeCookies(url: string): Promise<void> {
         if (!this.app.isIOS() || !url || this.urls.isLocalFileUrl(url)) {
             return;

@@ -48,9 +48,11 @@ describe('Links', () => {
     it.each([
         ['https://a.example/a.png', EMBED, 'img core-course-opener'],
         ['https://a.example/a', FRAME, 'core-iframe'],
+        ['SITE/my/', FRAME, 'core-course-opener'],
         ['mailto:jonas@school.example', FRAME, 'core-course-opener'],
         ['javascript:alert(1)', FRAME, 'core-empty-box'],
-    ])('show what they lead to, in the app if that is safe: %s', async (content, display, expected) => {
+    ])('show what they lead to, in the app if that is safe: %s', async (address, display, expected) => {
+        const content = address.replace('SITE', tests.site.url);
         // No page of the web answers here.
         vi.spyOn(CoreIframeComponent, 'IFRAME_TIMEOUT', 'get').mockReturnValue(0 as never);
         tests.site.control.changeModule(tests.site.control.findModule('A link'), { content, settings: { display } });

@@ -238,10 +238,11 @@ export class CoreH5PIframeComponent {
         if (isOwn && !isOnlinePlayer(player, this.site.getURL())) {
             throw new CoreError();
         }
-        // The key of the account is for its own site only.
-        const address = isOwn ? await this.site.getAutoLoginUrl(player, false) : player;
+        if (isOwn) {
+            await this.site.checkBrowserUser(player);
+        }
 
-        return this.urls.addParamsToUrl(address, { preventredirect: 'false' });
+        return this.urls.addParamsToUrl(player, { preventredirect: 'false' });
     }
 
     /** Pages of anybody can say anything: only the one that this has opened is heard. */

@@ -144,10 +144,14 @@ export class CoreMainMenuMorePage {
     }
 
     protected async openItem(item: CoreMainMenuCustomMenuItem): Promise<void> {
+        const site = this.sitesProvider.getCurrentSite();
         if (item.type === 'browser') {
             this.utils.openInBrowser(item.url);
         } else if (item.type === 'inappbrowser') {
             this.utils.openInApp(item.url);
+        } else if (item.type === 'embedded' && site?.containsUrl(item.url)) {
+            // Few sites let anybody frame them, and few browsers know people there.
+            await site.openInBrowserWithAutoLogin(item.url);
         } else if (item.type === 'embedded') {
             await this.nav.push('CoreViewerIframePage', { title: item.label, url: item.url });
         } else {

@@ -1,18 +1,20 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { isStoredFileUrl } from '@device/stored-files';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWindow } from '@providers/window';
 
-/** Shows a page of the web inside the app. On the user's site they are logged in. */
+/** Shows a page of the web inside the app. Some forbid that, and no browser tells, so there is always a way to open it elsewhere. */
 @Component({
     selector: 'page-core-viewer-iframe',
     template: `
@@ -20,14 +22,17 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
             <ion-toolbar>
                 <ion-buttons slot="start"><core-back-button /></ion-buttons>
                 <ion-title>{{ title() | coreName }}</ion-title>
+                @if (isOfWeb()) {
+                    <ion-buttons slot="end">
+                        <ion-button [attr.aria-label]="'core.openinbrowser' | translate" (click)="openInBrowser()">
+                            <core-icon slot="icon-only" name="open-outline" />
+                        </ion-button>
+                    </ion-buttons>
+                }
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            @if (address() === undefined) {
-                <core-loading />
-            } @else {
-                <core-iframe [src]="address()" iframeHeight="100%" />
-            }
+            <core-iframe [src]="url()" iframeHeight="100%" />
         </ion-content>
     `,
     styles: `
@@ -40,32 +45,24 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
     imports: [
         CoreNamePipe,
         CoreBackButtonComponent,
+        CoreIconComponent,
         CoreIframeComponent,
-        CoreLoadingComponent,
+        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
         IonTitle,
         IonToolbar,
+        TranslatePipe,
     ],
 })
-export class CoreViewerIframePage implements OnInit {
+export class CoreViewerIframePage {
     readonly title = input('');
     readonly url = input('');
 
-    /** Once it is known; empty when nothing can be shown. */
-    protected readonly address = signal<string | undefined>(undefined);
+    protected readonly isOfWeb = computed(() => !isStoredFileUrl(this.url()));
 
-    private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly site = inject(CoreSitesProvider).getCurrentSite();
-
-    async ngOnInit(): Promise<void> {
-        const url = this.url();
-        try {
-            this.address.set(this.site?.containsUrl(url) ? await this.site.getAutoLoginUrl(url, false) : url);
-        } catch (error) {
-            this.address.set('');
-            void this.dom.showErrorModal(error);
-        }
+    protected openInBrowser(): void {
+        void CoreWindow.open(this.url(), '_system');
     }
 }

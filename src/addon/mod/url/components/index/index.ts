@@ -42,8 +42,6 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
 
     protected readonly kind = signal<Kind>('link');
     protected readonly url = signal('');
-    /** The address in the frame, which may log the user in on the way. */
-    protected readonly src = signal('');
     protected readonly name = signal('');
     protected readonly displayDescription = signal(true);
 
@@ -81,17 +79,11 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         this.dataRetrieved.emit(record ?? module);
 
         // Authors may write any scheme, and some would run in the app.
-        let kind = this.urlUtils.isHttpURL(address) ? this.getKind(record) : 'link';
-        if (kind === 'frame') {
-            try {
-                this.src.set(await this.getFrameAddress(address));
-            } catch {
-                // The browser may be logged in as somebody else: opening the link says so.
-                kind = 'link';
-            }
-        }
+        const kind = this.urlUtils.isHttpURL(address) ? this.getKind(record) : 'link';
+        const site = await this.sitesProvider.getSite(this.siteId);
         this.url.set(address);
-        this.kind.set(kind);
+        // Few sites let anybody frame them, and few browsers know people there.
+        this.kind.set(kind === 'frame' && site.containsUrl(address) ? 'link' : kind);
     }
 
     protected async go(): Promise<void> {
@@ -112,11 +104,5 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
                 this.mimetypes.isExtensionInGroup(extension, [`web_${kind}`]),
             ) ?? 'frame'
         );
-    }
-
-    private async getFrameAddress(address: string): Promise<string> {
-        const site = await this.sitesProvider.getSite(this.siteId);
-
-        return site.containsUrl(address) ? site.getAutoLoginUrl(address, false) : address;
     }
 }
