@@ -11,7 +11,6 @@ import { siteSchema } from './sites/tables';
 import { CoreUtils } from './utils/utils';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
 import { setOnline } from '@testing/network';
-import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
