@@ -113,9 +113,12 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
         const sources = ['/', baseURL, `${evil}/to/`, `${evil}/to/index.html`, `${evil}/to/assets/sign-on/return.html`];
         await show(app, site, `${sources.map((src) => `<iframe src="${src}"></iframe>`).join('')}`);
         await app.waitForTimeout(1000);
-        for (const frame of app.frames().slice(1)) {
-            expect(await frame.locator('core-app-root, #done').count()).toBe(0);
-        }
+        // The text may be drawn anew meanwhile, with its frames.
+        await expect(async () => {
+            for (const frame of app.frames().slice(1)) {
+                expect(await frame.locator('core-app-root, #done').count()).toBe(0);
+            }
+        }).toPass();
         await expect(app.getByRole('alertdialog')).toHaveCount(0);
     });
 
