@@ -20,7 +20,9 @@ export class AddonModLabelModule {
             isResource: true,
             features: [CoreConstants.FEATURE_IDNUMBER],
             fillRow: (row, module) => {
-                Object.assign(row, { icon: '', title: module.description || module.handlerData?.title || '', a11yTitle: '' });
+                const title = module.description || module.handlerData?.title || '';
+                // Style sheets of sites know it by this name.
+                Object.assign(row, { icon: '', title, a11yTitle: '', class: 'addon-mod-label-handler' });
                 // Or the course would show it twice.
                 module.description = '';
             },

@@ -28,6 +28,11 @@ export const ADDON_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
         prefix: 'assignfeedback_',
         needs: 'method',
         createHandler: (origin) => new CoreSitePluginsAssignFeedbackHandler(origin),
+        // Under blind marking the app keeps blind ids apart by their sign. Elsewhere scripts get them as they are.
+        getScriptArguments: (operation, params) =>
+            ['prepareFeedbackData', 'getDraft', 'saveDraft', 'discardDraft'].includes(operation)
+                ? params.with(1, Math.abs(Number(params[1])))
+                : params,
     },
     AddonModAssignSubmissionDelegate: {
         delegate: AddonModAssignSubmissionDelegate,

@@ -175,6 +175,28 @@ const CALLS: Call[] = [
         [true, false],
     ],
     [
+        'pages of wikis come with their texts where these are asked for',
+        'student',
+        `const { id, course } = find('A wiki');
+        const wiki = await this.AddonModWikiProvider.getWiki(course, id);
+        const read = (options) => this.AddonModWikiProvider.getWikiPageList(wiki, options);
+        const [bare, full] = await Promise.all([read(), read({ includeContent: true, sortDirection: 'DESC' })]);
+        return [bare.some((page) => page.cachedcontent), full.every((page) => page.cachedcontent), full.length > 0]`,
+        [false, true, true],
+    ],
+    [
+        'a work shows as it was changed offline',
+        'student',
+        `const { id, course } = find('A workshop');
+        const workshop = await this.AddonModWorkshopProvider.getWorkshop(course, id);
+        const row = { workshopid: workshop.id, courseid: course, files: { online: [], offline: 0 }, timemodified: 9 };
+        const apply = (...rows) => this.AddonModWorkshopHelperProvider.applyOfflineData(false, rows);
+        const { title, content, offline, submissionmodified, attachmentfiles } =
+            await apply({ ...row, submissionid: -5, action: 'add', title: 'Crabs', content: 'Ten legs' });
+        return [title, content, offline, submissionmodified, attachmentfiles, await apply(), (await apply({ ...row, action: 'delete' })).deleted]`,
+        ['Crabs', 'Ten legs', true, 9, [], false, true],
+    ],
+    [
         'what changes comes in streams',
         'student',
         `const seen = [];
@@ -192,6 +214,8 @@ const MODULES = [
     'A glossary',
     'A course package',
     'A content package',
+    'A wiki',
+    'A workshop',
 ];
 
 describe('Scripts of sites', () => {

@@ -18,6 +18,11 @@ interface PostOptions {
     siteId?: string;
 }
 
+type ScriptStatement = CoreXAPIStatementDBRecord & { timecreated: number };
+
+/** Rows are numbered by the time when they were stored. */
+const withTime = (row: CoreXAPIStatementDBRecord): ScriptStatement => ({ ...row, timecreated: row.id });
+
 /** What scripts of sites find in `CoreXAPIOfflineProvider`. It stands here, where activities are known by their contexts. */
 @Service()
 export class CoreXAPIOfflineProviderForScripts {
@@ -53,16 +58,18 @@ export class CoreXAPIOfflineProviderForScripts {
     }
 
     /** The oldest first. */
-    async getAllStatements(siteId?: string): Promise<CoreXAPIStatementDBRecord[]> {
-        return (await this.offline.statements.getAll({}, siteId)).sort((one, other) => one.id - other.id);
+    async getAllStatements(siteId?: string): Promise<ScriptStatement[]> {
+        const rows = await this.offline.statements.getAll({}, siteId);
+
+        return rows.sort((one, other) => one.id - other.id).map(withTime);
     }
 
-    async getContextStatements(contextId: number, siteId?: string): Promise<CoreXAPIStatementDBRecord[]> {
+    async getContextStatements(contextId: number, siteId?: string): Promise<ScriptStatement[]> {
         return (await this.getAllStatements(siteId)).filter(({ contextid }) => contextid === contextId);
     }
 
-    getStatements(id: number, siteId?: string): Promise<CoreXAPIStatementDBRecord> {
-        return this.offline.statements.get({ id }, siteId);
+    async getStatements(id: number, siteId?: string): Promise<ScriptStatement> {
+        return withTime(await this.offline.statements.get({ id }, siteId));
     }
 
     async contextHasStatements(contextId: number, siteId?: string): Promise<boolean> {

@@ -21,6 +21,17 @@ export class AddonModLtiProviderForScripts {
         return this.lti.records.invalidate(courseId);
     }
 
+    /** Nothing of it is stored. */
+    async invalidateLtiLaunchData(): Promise<void> {}
+
+    async generateLauncher(url: string, params: AddonModLtiParam[]): Promise<string> {
+        return this.launcher.generateLauncher(url, params);
+    }
+
+    deleteLauncher(): Promise<void> {
+        return this.launcher.deleteLauncher();
+    }
+
     async launch(url: string, params: AddonModLtiParam[]): Promise<void> {
         await this.launcher.launch(url, params);
     }

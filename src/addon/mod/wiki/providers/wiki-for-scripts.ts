@@ -20,6 +20,12 @@ interface PlaceOptions extends CoreActivityWSOptions {
     groupId?: number;
 }
 
+interface ListOptions {
+    sortBy?: string;
+    sortDirection?: 'ASC' | 'DESC';
+    includeContent?: boolean;
+}
+
 /** What scripts of sites find in `AddonModWikiProvider` besides its own operations, or with other parameters. */
 @Service()
 export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModWikiWiki> {
@@ -49,8 +55,10 @@ export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsFor
         return this.records.find(courseId, key, value, options);
     }
 
-    getSubwikiPages(wikiId: number, options: PlaceOptions = {}): Promise<AddonModWikiSubwikiPage[]> {
-        return this.wikis.getSubwikiPages(this.getPlace({ ...options, wikiId }), this.getReadOptions(options));
+    getSubwikiPages(wikiId: number, options: PlaceOptions & ListOptions = {}): Promise<AddonModWikiSubwikiPage[]> {
+        const list = this.getList(options);
+
+        return this.wikis.getSubwikiPages(this.getPlace({ ...options, wikiId }), { ...this.getReadOptions(options), list });
     }
 
     getSubwikiFiles(wikiId: number, options: PlaceOptions = {}): Promise<CoreWSExternalFile[]> {
@@ -58,8 +66,15 @@ export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsFor
     }
 
     /** Those of all its subwikis. */
-    getWikiPageList(wiki: AddonModWikiWiki, options?: CoreActivityWSOptions): Promise<AddonModWikiSubwikiPage[]> {
-        return this.readAll(wiki, options, (place, own) => this.wikis.getSubwikiPages(place, own));
+    getWikiPageList(
+        wiki: AddonModWikiWiki,
+        options: CoreActivityWSOptions & ListOptions = {},
+    ): Promise<AddonModWikiSubwikiPage[]> {
+        const list = this.getList(options);
+
+        return this.readAll(wiki, this.getReadOptions(options), (place, own) =>
+            this.wikis.getSubwikiPages(place, { ...own, list }),
+        );
     }
 
     getWikiFileList(wiki: AddonModWikiWiki, options?: CoreActivityWSOptions): Promise<CoreWSExternalFile[]> {
@@ -133,7 +148,7 @@ export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsFor
         options: CoreActivityWSOptions | undefined,
         read: (place: AddonModWikiPlace, options: CoreActivityWSOptions) => Promise<T[]>,
     ): Promise<T[]> {
-        const own = { cmId: coursemodule, ...options };
+        const own = { ...options, cmId: options?.cmId ?? coursemodule };
         const subwikis = await this.wikis.getSubwikis(id, own);
 
         return (await Promise.all(subwikis.map((subwiki) => read(subwiki, own)))).flat();
@@ -151,6 +166,10 @@ export class AddonModWikiProviderForScripts extends CoreCourseActivityRecordsFor
 
     private getPlace({ wikiId, groupId, userId }: PlaceOptions): AddonModWikiPlace {
         return toPlace({ wikiid: wikiId, groupid: groupId, userid: userId });
+    }
+
+    private getList({ sortBy = 'title', sortDirection = 'ASC', includeContent = false }: ListOptions) {
+        return { sortby: sortBy, sortdirection: sortDirection, includecontent: Number(includeContent) };
     }
 
     private getReadOptions({ cmId, readingStrategy, siteId }: PlaceOptions): CoreActivityWSOptions {

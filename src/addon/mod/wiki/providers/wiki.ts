@@ -73,11 +73,15 @@ export class AddonModWikiProvider {
         }));
     }
 
-    async getSubwikiPages(place: AddonModWikiPlace, options: CoreActivityWSOptions = {}): Promise<AddonModWikiSubwikiPage[]> {
+    /** @param options `list` says how they are sorted, and whether they come with their texts, where that is not as usual. */
+    async getSubwikiPages(
+        place: AddonModWikiPlace,
+        { list, ...options }: CoreActivityWSOptions & { list?: object } = {},
+    ): Promise<AddonModWikiSubwikiPage[]> {
         const { pages } = await this.records.read<{ pages: AddonModWikiSubwikiPage[] }>(
             this.getPagesAbout(place),
             GET_PAGES,
-            { ...this.getPlaceParams(place), options: { sortby: 'title', sortdirection: 'ASC', includecontent: 0 } },
+            { ...this.getPlaceParams(place), options: { sortby: 'title', sortdirection: 'ASC', includecontent: 0, ...list } },
             { pages: [{ id: 0, title: '' }] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { canAssess, canSubmit, isGraded, isTaskDone, toPoints } from '../classes/work';
@@ -19,6 +20,7 @@ import type {
 import { AddonWorkshopAssessmentStrategyDelegate } from './strategy-delegate';
 import { AddonModWorkshopProvider } from './workshop';
 import { AddonModWorkshopHelperProvider } from './workshop-helper';
+import { AddonModWorkshopOfflineProvider, type AddonModWorkshopOfflineSubmission } from './workshop-offline';
 
 type Assessment = AddonModWorkshopAssessment & { form: AddonModWorkshopForm };
 
@@ -26,6 +28,8 @@ type Assessment = AddonModWorkshopAssessment & { form: AddonModWorkshopForm };
 @Service()
 export class AddonModWorkshopHelperProviderForScripts {
     private readonly helper = inject(AddonModWorkshopHelperProvider);
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly strategies = inject(AddonWorkshopAssessmentStrategyDelegate);
     private readonly translate = inject(TranslateService);
     private readonly workshops = inject(AddonModWorkshopProvider);
@@ -57,6 +61,31 @@ export class AddonModWorkshopHelperProviderForScripts {
             : [await this.helper.getUserSubmission(workshopId, options)];
 
         return own ?? false;
+    }
+
+    /** A work as it will be once the site has what waits. It stays as it is if nothing does. */
+    async applyOfflineData(
+        submission: AddonModWorkshopSubmission | false | undefined,
+        rows: AddonModWorkshopOfflineSubmission[],
+    ): Promise<object | false | undefined> {
+        if (!rows.length) {
+            return submission;
+        }
+        const merged = { ...submission, attachmentfiles: [] };
+        for (const row of rows) {
+            const { action, submissionid: id, title, content, courseid, timemodified } = row;
+            const change = action !== 'delete' && {
+                ...(action === 'add' && { id }),
+                title,
+                content,
+                courseid,
+                offline: true,
+                attachmentfiles: await this.offline.submissionFiles.read(row, this.sites.getCurrentSiteId()),
+            };
+            Object.assign(merged, change || { deleted: true }, { submissionmodified: timemodified });
+        }
+
+        return merged;
     }
 
     getSubmissionById(
