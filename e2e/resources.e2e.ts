@@ -2,7 +2,10 @@ import { readFileSync } from 'node:fs';
 
 import type { Locator, Page } from '@playwright/test';
 
+import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+
 import { shipsBell } from '../demo-site/school/sound.ts';
+import { offerServices } from './services.ts';
 import { courseButton, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 test.use(packagesPlay);
@@ -75,6 +78,43 @@ test('files of each kind open from the device, and pages play with what lies bes
     await count();
     await goOffline(app);
     await count();
+});
+
+test('a page with a film costs a phone little until somebody plays the film, which pauses below other pages', async ({
+    app,
+    context,
+    site,
+}) => {
+    const [name, megabyte] = ['Why there are tides', 2 ** 20];
+    const film = readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`);
+    site.control.changeFile(name, 'content/0/tides.webm', Buffer.concat([film, Buffer.alloc(50 * megabyte)]));
+    await offerServices(app);
+    await app.reload();
+    await logInAs(app, site);
+    const network = await context.newCDPSession(app);
+    await network.send('Network.enable');
+    let bytes = 0;
+    network.on('Network.dataReceived', ({ dataLength }) => (bytes += dataLength));
+
+    const page = await openActivity(app, site, name);
+    await expect(page.getByRole('img', { name: /^The earth with a bulge/ })).toBeVisible();
+    await app.evaluate(async (id) => {
+        const downloads = findService<CoreCourseModulePrefetchDelegate>('getPrefetchHandlerFor');
+        const handler = downloads.getPrefetchHandlerFor({ id, modname: 'page', name: '' });
+        await (handler as unknown as { getOngoingDownload(id: number): Promise<unknown> }).getOngoingDownload(id);
+    }, site.control.findModule(name));
+    // Players read ahead.
+    expect(bytes).toBeLessThan(8 * megabyte);
+
+    const player = page.locator('video');
+    await player.evaluate((video: HTMLVideoElement) => {
+        video.loop = true;
+
+        return video.play();
+    });
+    await openActivity(app, site, 'A glossary');
+    await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.paused)).toBe(true);
+    expect(bytes).toBeLessThan(16 * megabyte);
 });
 
 test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {

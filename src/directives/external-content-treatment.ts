@@ -10,6 +10,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 import { whenSettled } from '@singletons/idle';
 
+import { pauseCoveredFilms } from './covered-films';
 import { keepKeysInside } from './outgoing-keys';
 import { readStyleAddresses } from './style-addresses';
 
@@ -47,6 +48,7 @@ export class CoreExternalContentTreatment {
 
     constructor() {
         keepKeysInside();
+        pauseCoveredFilms();
         window.addEventListener('pointerover', (event) => void this.showCopy(event.composedPath()[0]));
     }
 
@@ -254,7 +256,7 @@ export class CoreExternalContentTreatment {
         const isLink = element.tagName.toUpperCase() === 'A';
         const used = element.tagName.toUpperCase() === 'SOURCE' ? element.closest('video, audio') : element;
         used?.addEventListener(isLink ? 'click' : 'play', () => {
-            if (this.app.isWifi()) {
+            if (this.app.isDataFree()) {
                 this.filepool.getUrl({ siteId, url, component, componentId }, { checkSize: false }).catch(() => undefined);
             }
         });

@@ -77,6 +77,48 @@ describe('CoreScreen', () => {
         expect(log).toEqual(['begin early', 'end early', 'begin kept', 'end kept']);
     });
 
+    it('rests while people are elsewhere for long, and goes on when they are back', () => {
+        vi.useFakeTimers();
+        const looks: (() => void)[] = [];
+        vi.stubGlobal(
+            'IntersectionObserver',
+            class {
+                constructor(look: () => void) {
+                    looks.push(look);
+                }
+                observe(): void {}
+                disconnect(): void {}
+            },
+        );
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const page = document.createElement('div');
+        page.className = 'ion-page';
+        const fixture = TestBed.createComponent(ScreenComponent);
+        page.append(fixture.nativeElement);
+        const run = vi.fn();
+        const count = (minutes: number) => {
+            run.mockClear();
+            vi.advanceTimersByTime(minutes * 60_000);
+
+            return run.mock.calls.length;
+        };
+        page.checkVisibility = () => true;
+        const repeated = fixture.componentInstance.screen.repeat(run, 10_000);
+        expect(count(10)).toBe(60);
+        page.checkVisibility = () => false;
+        expect(count(1)).toBe(6);
+        count(5);
+        expect(count(60)).toBe(0);
+        page.checkVisibility = () => true;
+        looks.forEach((look) => look());
+        expect(run).toHaveBeenCalledOnce();
+        expect(count(1)).toBe(6);
+        repeated.end();
+        expect(count(1)).toBe(0);
+        vi.unstubAllGlobals();
+        vi.useRealTimers();
+    });
+
     it('tells nobody on another screen that it could not be read anew', () => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const showError = vi.spyOn(CoreScreen.prototype, 'showError').mockReturnValue();

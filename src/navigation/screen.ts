@@ -16,6 +16,9 @@ import { CoreReturns, type CoreReturnScreen } from './returns';
 /** How long people can read how old something is, in milliseconds. */
 const AGE_TIME = 8000;
 
+/** For how long people may look at something else in the app until a screen rests, in milliseconds. */
+const REST_TIME = 3 * 60_000;
+
 /** Codes of what a site refuses only for a while: somebody else is writing there, or it opens later. */
 const PASSING_REFUSALS = /locked|not_?open|notyet/;
 
@@ -106,6 +109,45 @@ export class CoreScreen {
         });
         const stop = this.atEnd(() => observer.disconnect());
         observer.observe(part);
+    }
+
+    /**
+     * Does something again and again, as asking for news or keeping a lock. It stops when its page has been covered for some minutes, and
+     * goes on as soon as people are back.
+     *
+     * @param interval In milliseconds.
+     */
+    repeat(run: () => void, interval: number): CoreHeld {
+        return this.hold(() => {
+            let timer: ReturnType<typeof setInterval>;
+            let isOver = false;
+            const begin = (): void => {
+                let lastSeen = Date.now();
+                timer = setInterval(() => {
+                    lastSeen = this.isOnScreen() ? Date.now() : lastSeen;
+                    if (Date.now() - lastSeen < REST_TIME) {
+                        run();
+
+                        return;
+                    }
+                    clearInterval(timer);
+                    this.whenOnScreen(() => {
+                        if (!isOver) {
+                            run();
+                            begin();
+                        }
+                    });
+                }, interval);
+            };
+            begin();
+
+            return {
+                end: () => {
+                    isOver = true;
+                    clearInterval(timer);
+                },
+            };
+        });
     }
 
     private getPage(): Element | null | undefined {

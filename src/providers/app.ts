@@ -193,6 +193,11 @@ export class CoreAppProvider {
         return this.isOnline() && !this.isNetworkAccessLimited();
     }
 
+    /** Whether what nobody asked for may come. A phone that does not tell its network may be on mobile data. */
+    isDataFree(): boolean {
+        return this.isWifi() && (!!this.network.type || !this.isHandheld());
+    }
+
     // ---- Keyboard.
 
     isKeyboardVisible(): boolean {

@@ -142,7 +142,6 @@ export class CoreFileHelperProvider {
         }
 
         state ??= await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified);
-        const isWifi = this.app.isWifi();
         const isOnline = this.app.isOnline();
         const getStoredUrl = () =>
             this.filepool.getUrl(
@@ -176,7 +175,7 @@ export class CoreFileHelperProvider {
             return download();
         }
 
-        if (isWifi && site.canDownloadFiles()) {
+        if (this.app.isDataFree() && site.canDownloadFiles()) {
             // For later. Nobody waits for it, so a copy that is there says nothing.
             this.filepool
                 .download({ siteId, url: fileUrl, component, componentId, timemodified, onProgress, options: file })

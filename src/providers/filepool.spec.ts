@@ -513,6 +513,25 @@ describe('the file pool', () => {
         expect(getSize).toHaveBeenCalledOnce();
     });
 
+    it.each([
+        // Files of 2 MB each that a text links to, on Wi-Fi and on a phone that does not say what it is on.
+        [true, ['a.pdf', 'b.pdf', 'c.pdf']],
+        [false, ['a.pdf', 'b.pdf']],
+    ])('fetches unasked no films, and little on mobile data; free: %s', async (isFree, expected) => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(isFree);
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(2 * 1024 * 1024);
+        const fetched: string[] = [];
+        for (const name of ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']) {
+            const url = demo.control.addFile('Two hundred pictures', `mod_label/intro/0/${name}`);
+            const isFetched = pool.download({ siteId, url, component, componentId: 1 }, { rule: {} }).then(
+                () => fetched.push(name),
+                () => undefined,
+            );
+            await isFetched;
+        }
+        expect(fetched).toEqual(expected);
+    });
+
     it('has a style sheet refer to local copies, reference by reference', async () => {
         const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const sheet = `${demo.url}/webservice/pluginfile.php/${/pluginfile\.php\/(.*\/)/.exec(list[0].fileurl!)![1]}style.css`;

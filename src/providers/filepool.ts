@@ -228,6 +228,26 @@ export class CoreFilepoolProvider {
         return this.files.shouldDownload(size);
     }
 
+    /**
+     * Which files of an activity come because somebody opens it: neither films nor more than its data may cost.
+     *
+     * @param isShown Whether they are shown together, as those of a package.
+     */
+    chooseUnasked(
+        siteId: SiteId,
+        files: readonly CoreFilepoolListedFile[],
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        isShown = false,
+    ): Promise<Set<CoreFilepoolListedFile>> {
+        return this.files.chooseUnasked({ siteId: this.account(siteId), component, componentId }, files, isShown);
+    }
+
+    /** Keeps the copies of files that have only got a new revision. To be called when the site has told of an activity's files. */
+    keepUnchanged(siteId: SiteId, files: readonly CoreFilepoolListedFile[] = []): Promise<void> {
+        return this.files.keepUnchanged(this.account(siteId), files);
+    }
+
     /** Completes when the file must be downloaded before it is opened, and fails when it can be opened online meanwhile. */
     shouldDownloadBeforeOpen(url: string, size: number): Promise<void> {
         return this.files.shouldDownloadBeforeOpen(url, size);

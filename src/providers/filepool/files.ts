@@ -23,6 +23,7 @@ import {
     CoreFilepoolCopy,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
+    CoreFilepoolListedFile,
     CoreFilepoolMeasuredFile,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
@@ -30,6 +31,7 @@ import {
 } from './records';
 import { CoreFilepoolQueue } from './queue';
 import { CoreFilepoolStore } from './store';
+import { CoreFilepoolUnasked } from './unasked';
 
 /** A file that the site hands out under an address. */
 interface FoundFile {
@@ -50,6 +52,7 @@ export class CoreFilepoolFiles {
     private readonly downloads = inject(CoreFilepoolDownloads);
     private readonly queue = inject(CoreFilepoolQueue);
     private readonly notices = inject(CoreFilepoolNotices);
+    private readonly unasked = inject(CoreFilepoolUnasked);
     private readonly readings = inject(CoreSharedReadings);
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
@@ -176,7 +179,7 @@ export class CoreFilepoolFiles {
 
         let url = await this.getStoredUrl(siteId, file, path, ignoreStale);
         const isDownloaded = !url;
-        if (isDownloaded && !(await this.isAllowed(file, rule))) {
+        if (isDownloaded && !(await this.isAllowed(request, file, rule))) {
             throw new Error('Too large to be downloaded unasked');
         }
         try {
@@ -315,9 +318,7 @@ export class CoreFilepoolFiles {
     }
 
     shouldDownload(size: number): boolean {
-        return (
-            size < (this.app.isNetworkAccessLimited() ? CoreConstants.DOWNLOAD_THRESHOLD : CoreConstants.WIFI_DOWNLOAD_THRESHOLD)
-        );
+        return this.unasked.shouldDownload(size);
     }
 
     /** Sound and film start while they arrive; for anything else a viewer waits until it has all of it. */
@@ -368,16 +369,19 @@ export class CoreFilepoolFiles {
     }
 
     private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
-        if (await this.isAllowed(file, rule)) {
+        if (await this.isAllowed(request, file, rule)) {
             await this.addToQueue(request, file);
         }
     }
 
-    private async isAllowed({ url }: FoundFile, { checkSize, downloadUnknown }: CoreFilepoolQueueRule): Promise<boolean> {
-        return checkSize === false || this.isSizeAccepted(url, downloadUnknown);
-    }
-
-    private async isSizeAccepted(url: string, downloadUnknown = false): Promise<boolean> {
+    private async isAllowed(
+        owner: CoreFilepoolRequest,
+        { fileId, url }: FoundFile,
+        { checkSize, downloadUnknown = false }: CoreFilepoolQueueRule,
+    ): Promise<boolean> {
+        if (checkSize === false) {
+            return true;
+        }
         let size = this.sizeCache.get(url) ?? 0;
         if (!size) {
             if (!this.app.isOnline()) {
@@ -390,7 +394,56 @@ export class CoreFilepoolFiles {
         }
         this.sizeCache.set(url, size);
 
-        return this.shouldDownload(size);
+        return this.unasked.accepts({ fileId, url, size, owner, isShown: downloadUnknown });
+    }
+
+    /**
+     * Which files of an activity come because somebody opens it, the small ones first. What is here already belongs to them.
+     *
+     * @param isShown Whether they are shown together.
+     */
+    async chooseUnasked(
+        owner: Pick<CoreFilepoolRequest, 'siteId' | 'component' | 'componentId'>,
+        files: readonly CoreFilepoolListedFile[],
+        isShown: boolean,
+    ): Promise<Set<CoreFilepoolListedFile>> {
+        const offers = files.map(async (file) => {
+            // Only films and sounds from elsewhere come without a size.
+            const { timemodified, filesize: size = Infinity } = file;
+            const url = (file.url || file.fileurl) ?? '';
+            const request = { ...owner, url, timemodified };
+            const isStored = (await this.getFileStateByUrl(request)) === CoreConstants.DOWNLOADED;
+
+            return { file, url, size, isStored };
+        });
+        const chosen = (await Promise.all(offers))
+            .sort((one, other) => one.size - other.size)
+            .filter(
+                ({ url, size, isStored }) =>
+                    isStored || this.unasked.accepts({ fileId: this.identity.getFileIdByUrl(url), url, size, owner, isShown }),
+            );
+
+        return new Set(chosen.map(({ file }) => file));
+    }
+
+    /**
+     * Keeps the copies of files that have only got a new revision: many activities give one to all their files when any of them changes.
+     */
+    async keepUnchanged(siteId: string, files: readonly CoreFilepoolListedFile[]): Promise<void> {
+        const unchanged = files.map(async ({ url, fileurl, filesize, timemodified }) => {
+            const address = url || fileurl;
+            if (!address || !filesize || !timemodified) {
+                return [];
+            }
+            const file = await this.find({ siteId, url: address, timemodified });
+            const stored = await this.store.findFile(siteId, file.fileId);
+
+            return stored && this.store.isUnchanged(stored, { ...file, filesize }) ? [file] : [];
+        });
+        const found = (await Promise.all(unchanged)).flat();
+        if (found.length) {
+            await this.store.setRevisions(siteId, found);
+        }
     }
 
     // ---- Getting rid of files.

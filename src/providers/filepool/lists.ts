@@ -83,10 +83,12 @@ export class CoreFilepoolLists {
     }
 
     async downloadOrPrefetchFiles(list: CoreFilepoolList, ignoreStale = false): Promise<void> {
+        let withheld = 0;
         const getOne = (file: CoreFilepoolListedFile) =>
             this.getOne(list, file, ignoreStale).catch(async (error) => {
-                // It must not keep everything around it from being there offline.
-                if (!list.prefetch || !(await this.isWithheld(list.siteId, file, error))) {
+                // It must not keep everything around it from being there offline, but who waits for it alone wants to know.
+                const isWithheld = await this.isWithheld(list.siteId, file, error);
+                if (!isWithheld || (!list.prefetch && ++withheld === list.files.length)) {
                     throw error;
                 }
             });

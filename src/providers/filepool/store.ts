@@ -79,6 +79,21 @@ export class CoreFilepoolStore {
         return !!entry.stale || revision > (entry.revision ?? 0) || timemodified > storedTime;
     }
 
+    /** Whether a file with a new revision is still the one that is stored, by all that the site tells of it. */
+    isUnchanged(
+        entry: CoreFilepoolFileEntry,
+        { revision, timemodified, filesize }: { revision: number; timemodified: number; filesize: number },
+    ): boolean {
+        const isSameTime = entry.timemodified ? timemodified === entry.timemodified : timemodified <= entry.downloadTime / 1000;
+
+        return (
+            !entry.stale &&
+            revision > (entry.revision ?? 0) &&
+            isSameTime &&
+            entry.size === filesize * this.getPaths(entry).length
+        );
+    }
+
     /** All places where the file is. */
     getPaths({ path, copies }: Pick<CoreFilepoolFileEntry, 'path' | 'copies'>): string[] {
         return [path, ...this.text.parseJSON<string[]>(copies || '[]', [])];
@@ -127,6 +142,11 @@ export class CoreFilepoolStore {
 
     async invalidateFile(siteId: string, fileId: string): Promise<void> {
         await (await this.getDb(siteId)).updateRecords(FILES_TABLE, { stale: 1 }, { fileId });
+    }
+
+    async setRevisions(siteId: string, files: readonly { fileId: string; revision: number }[]): Promise<void> {
+        const sql = `UPDATE ${FILES_TABLE} SET revision = ? WHERE fileId = ?`;
+        await (await this.getDb(siteId)).executeBatch(files.map(({ fileId, revision }) => [sql, [revision, fileId]]));
     }
 
     /** Notes that the copy of a file is as the site has it now. */

@@ -49,6 +49,37 @@ describe('Pages', () => {
         expect(tests.site.control.requests()).toEqual([]);
     });
 
+    it('leave a film to those who download it, and keep it when a word is corrected', async () => {
+        const film = 'tides.webm';
+        const { control } = tests.site;
+        const getFetched = () =>
+            control
+                .requests()
+                .filter(({ method, path }) => method === 'GET' && path.includes('pluginfile.php'))
+                .map(({ path }) => path.split('/').at(-1))
+                .sort();
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        control.changeFile(NAME, `content/0/${film}`, Buffer.alloc(2_000_000));
+        const { module, screen } = await open();
+        const isWhole = async () => (await downloads.getModuleStatus(module, module.course!)) === 'downloaded';
+        await downloads.getPrefetchHandlerFor(module)!.download(module, module.course!, undefined, tests.siteId, true);
+        expect(getFetched()).toContain('moon-and-tides.svg');
+        expect(getFetched()).not.toContain(film);
+        expect(await isWhole()).toBe(false);
+
+        // Somebody may ask for all of it while it is being opened.
+        const opening = downloads.downloadModule(module, module.course!, undefined, tests.siteId, true);
+        await Promise.all([opening, downloads.prefetchModule(module, module.course!)]);
+        expect(getFetched().filter((name) => name === film)).toHaveLength(1);
+        expect(await isWhole()).toBe(true);
+
+        control.changeModule(module.id, { content: '<p>The sun pulls too.</p>' });
+        control.forgetRequests();
+        await screen.doRefresh();
+        await vi.waitUntil(isWhole);
+        expect(new Set(getFetched())).toEqual(new Set(['index.html']));
+    });
+
     it('show what a teacher has changed when they are refreshed', async () => {
         const module = await tests.getModule(NAME);
         await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);

@@ -1,8 +1,9 @@
-import { Directive } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/records';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
 
 import { CoreCourseModuleScreen } from './module-screen';
 
@@ -20,8 +21,11 @@ export interface CoreCourseResourceDownloadResult {
  */
 @Directive()
 export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseModuleScreen {
+    private readonly filepool = inject(CoreFilepoolProvider);
+
     /**
-     * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known.
+     * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. Films
+     * and sounds, and what mobile data should not pay for, come only when somebody plays or downloads them.
      *
      * @param contentsAlreadyLoaded Whether they have just been read.
      */
@@ -41,7 +45,7 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
         }
         const status = this.currentStatus;
         if (status !== CoreConstants.DOWNLOADED) {
-            const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
+            const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId, true);
             try {
                 contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
                 if (contentsAlreadyLoaded) {
@@ -97,6 +101,11 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
             : [message, reason].filter(Boolean).join(' ');
     }
 
+    /** Whether what is on the device has never been whole. */
+    protected isPart(): boolean {
+        return this.currentStatus === CoreConstants.NOT_DOWNLOADED;
+    }
+
     private announceDownload(componentId: number): void {
         this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component: this.component, componentId }, this.siteId);
     }
@@ -106,8 +115,11 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
     }
 
     protected async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {
-        const load = (mustAsk: boolean) =>
-            this.courseProvider.loadModuleContents(module, this.courseId(), undefined, false, mustAsk, this.siteId);
+        const load = async (mustAsk: boolean) => {
+            await this.courseProvider.loadModuleContents(module, this.courseId(), undefined, false, mustAsk, this.siteId);
+            // Or pictures would be fetched again because a word was corrected.
+            await this.utils.ignoreErrors(this.filepool.keepUnchanged(this.siteId, module.contents));
+        };
         try {
             await load(ignoreCache);
         } catch (error) {

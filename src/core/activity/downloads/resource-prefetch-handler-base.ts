@@ -1,13 +1,27 @@
+import { inject } from '@angular/core';
+
 import { storedFilesBase } from '@device/stored-files';
+import { promiseWorks } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreCoursePackagePages } from '../providers/package-pages';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-base';
 
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
-    download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
-        return this.downloadOrPrefetch(module, courseId, false, dirPath, siteId);
+    private readonly packagePages = inject(CoreCoursePackagePages);
+    /** The latest downloads that may leave out films, because somebody has only opened the resource: by account and module. */
+    private readonly unasked = new Map<string, Promise<unknown>>();
+
+    download(
+        module: CoreCourseModuleData,
+        courseId: number,
+        dirPath?: string,
+        siteId?: string,
+        isUnasked?: boolean,
+    ): Promise<unknown> {
+        return this.downloadOrPrefetch(module, courseId, false, dirPath, siteId, isUnasked);
     }
 
     prefetch(
@@ -24,6 +38,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
      * Handlers that need more than the files read it here too.
      *
      * @param prefetch Whether the files go through the queue.
+     * @param isUnasked Whether somebody has only opened the resource: see `download` of `CoreCourseModulePrefetchHandler`.
      */
     async downloadOrPrefetch(
         module: CoreCourseModuleData,
@@ -31,11 +46,21 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         prefetch = false,
         dirPath?: string,
         siteId = this.sitesProvider.getCurrentSiteId(),
+        isUnasked = false,
     ): Promise<unknown> {
         this.checkOnline();
-        const download = this.isDownloading(module.id, siteId)
-            ? this.getOngoingDownload(module.id, siteId)
-            : this.addOngoingDownload(module.id, this.runDownload(module, courseId, prefetch, dirPath, siteId), siteId);
+        const key = `${siteId}/${module.id}`;
+        const earlier = isUnasked ? undefined : this.unasked.get(key);
+        if (earlier || !this.isDownloading(module.id, siteId)) {
+            const run = () => this.runDownload(module, courseId, prefetch, dirPath, siteId, isUnasked);
+            // What somebody wants as a whole follows what is needed to read it.
+            const started = this.addOngoingDownload(module.id, earlier ? promiseWorks(earlier).then(run) : run(), siteId);
+            this.unasked.delete(key);
+            if (isUnasked) {
+                this.unasked.set(key, started);
+            }
+        }
+        const download = this.getOngoingDownload(module.id, siteId);
         if (!prefetch) {
             // It may be part of a course that is being downloaded, with films before it.
             this.filepoolProvider.hurry(siteId, this.component, module.id, download);
@@ -66,13 +91,14 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         ]);
     }
 
-    override loadContents(
+    override async loadContents(
         module: CoreCourseModuleData,
         courseId: number,
         ignoreCache = false,
-        siteId?: string,
-    ): Promise<unknown> {
-        return this.courseProvider.loadModuleContents(module, courseId, undefined, false, ignoreCache, siteId);
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        await this.courseProvider.loadModuleContents(module, courseId, undefined, false, ignoreCache, siteId);
+        await this.utils.ignoreErrors(this.filepoolProvider.keepUnchanged(siteId, module.contents));
     }
 
     private async runDownload(
@@ -81,6 +107,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         prefetch: boolean,
         dirPath: string | undefined,
         siteId: string,
+        isUnasked: boolean,
     ): Promise<void> {
         const { component, filepoolProvider: filepool } = this;
         // Links to the module need its record.
@@ -92,11 +119,24 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
 
         // Only contents refer to each other by relative paths.
         const packageFiles = dirPath ? contentFiles : [...introFiles, ...contentFiles];
+        // Where the site does not show a package itself, its films play from the device alone.
+        const canLeaveOut = isUnasked && (!dirPath || (await this.packagePages.isOnSite(module, siteId)));
+        const wanted = canLeaveOut
+            ? await filepool.chooseUnasked(siteId, packageFiles, component, module.id, !!dirPath)
+            : new Set(packageFiles);
+        const download = () => {
+            if (wanted.size < packageFiles.length) {
+                // It does not count as downloaded.
+                return filepool.downloadOrPrefetchFiles(siteId, [...wanted], prefetch, false, component, module.id, dirPath);
+            }
+
+            return prefetch
+                ? filepool.prefetchPackage(siteId, packageFiles, component, module.id, undefined, dirPath)
+                : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath);
+        };
         await Promise.all([
             dirPath && filepool.downloadOrPrefetchFiles(siteId, introFiles, prefetch, false, component, module.id),
-            prefetch
-                ? filepool.prefetchPackage(siteId, packageFiles, component, module.id, undefined, dirPath)
-                : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath),
+            download(),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
         await (dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId));

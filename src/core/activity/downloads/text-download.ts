@@ -15,11 +15,12 @@ export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload 
         prefetch?: boolean,
         dirPath?: string,
         siteId = this.sitesProvider.getCurrentSiteId(),
+        isUnasked?: boolean,
     ): Promise<unknown> {
-        const result = await super.downloadOrPrefetch(module, courseId, prefetch, dirPath, siteId);
+        const result = await super.downloadOrPrefetch(module, courseId, prefetch, dirPath, siteId, isUnasked);
         const owner = { siteId, component: this.component, moduleId: module.id };
         // The text can be read without.
-        await this.utils.ignoreErrors(this.texts.downloadEmbedded(module.contents, owner));
+        await this.utils.ignoreErrors(this.texts.downloadEmbedded(module.contents, owner, isUnasked));
 
         return result;
     }

@@ -19,7 +19,8 @@ describe('Pages of packages', () => {
     const fix = vi.fn(async (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'));
     const isOnline = vi.fn(() => true);
     const getPackageData = vi.fn();
-    const getAddress = (path: string) => TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account');
+    const getAddress = (path: string, isPart?: boolean) =>
+        TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account', isPart);
 
     beforeEach(() => {
         stored.clear();
@@ -59,6 +60,13 @@ describe('Pages of packages', () => {
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
         isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
+    });
+
+    it('are shown by the site, with their films, as long as the copy was never whole', async () => {
+        stored.add('pool/package/sub/a b.html');
+        expect(await getAddress('sub/a b.html', true)).toContain('/tokenpluginfile.php/');
+        isOnline.mockReturnValueOnce(false);
+        expect(await getAddress('sub/a b.html', true)).toBe('/files/pool/package/sub/a%20b.html');
     });
 
     it('stay as they are in their frame until there is a newer copy, or the user wants them anew', async () => {

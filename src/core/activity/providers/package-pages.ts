@@ -6,6 +6,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { withoutForcedDownload } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
@@ -37,23 +38,33 @@ export class CoreCoursePackagePages {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
 
-    /** The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had. */
-    async getAddress(module: CoreCourseModuleData, path: string, siteId: string): Promise<string> {
-        const folder = await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '');
+    /**
+     * The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had.
+     *
+     * @param isPart Whether the copy on the device has never been whole. The site has the films that were left out.
+     */
+    async getAddress(module: CoreCourseModuleData, path: string, siteId: string, isPart = false): Promise<string> {
         const readings = readPath(withoutSlash(path));
+        const online = isPart ? await this.findOnSite(module, readings, siteId).catch(() => undefined) : undefined;
+        if (online) {
+            return online;
+        }
+        const folder = await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '');
         for (const [file, rest] of readings) {
             const entry = await this.files.getFile(`${folder}/${file}`).catch(() => undefined);
             if (entry) {
                 return entry.toURL() + rest;
             }
         }
-        for (const [file, rest] of readings) {
-            const { fileurl } = module.contents?.find((entry) => entry.type === 'file' && getContentPath(entry) === file) ?? {};
-            if (fileurl && this.app.isOnline()) {
-                return (await this.getOnlineAddress(fileurl, siteId)) + rest;
-            }
-        }
-        throw new CoreError();
+
+        return this.findOnSite(module, readings, siteId);
+    }
+
+    /** Whether the site shows the pages itself. */
+    async isOnSite({ contents }: CoreCourseModuleData, siteId: string): Promise<boolean> {
+        const { fileurl } = contents?.find(({ type }) => type === 'file') ?? {};
+
+        return !!fileurl && promiseWorks(this.getOnlineAddress(fileurl, siteId));
     }
 
     /** When the copy on the device was downloaded. One that is still on its way does not count yet. */
@@ -62,6 +73,20 @@ export class CoreCoursePackagePages {
         const isOnItsWay = copy?.status === CoreConstants.DOWNLOADING;
 
         return (isOnItsWay ? copy?.previousDownloadTime : copy?.downloadTime) ?? undefined;
+    }
+
+    private async findOnSite(
+        { contents }: CoreCourseModuleData,
+        readings: [file: string, rest: string][],
+        siteId: string,
+    ): Promise<string> {
+        for (const [file, rest] of readings) {
+            const { fileurl } = contents?.find((entry) => entry.type === 'file' && getContentPath(entry) === file) ?? {};
+            if (fileurl && this.app.isOnline()) {
+                return (await this.getOnlineAddress(fileurl, siteId)) + rest;
+            }
+        }
+        throw new CoreError();
     }
 
     private async getOnlineAddress(url: string, siteId: string): Promise<string> {

@@ -46,8 +46,14 @@ export class CoreCourseTextFiles {
     /**
      * Downloads what texts among these files show from elsewhere: pictures and the like, and packages, if those are so small that nobody
      * has to be asked.
+     *
+     * @param isUnasked Whether films and sounds wait until somebody plays them.
      */
-    async downloadEmbedded(contents: CoreCourseModuleContent[] = [], owner: CoreCourseTextFileOwner): Promise<void> {
+    async downloadEmbedded(
+        contents: CoreCourseModuleContent[] = [],
+        owner: CoreCourseTextFileOwner,
+        isUnasked = false,
+    ): Promise<void> {
         const { siteId, component, moduleId } = owner;
         const urls = new Set<string>();
         const media = new Map<string, CoreWSExternalFile>();
@@ -68,9 +74,13 @@ export class CoreCourseTextFiles {
             [...urls].map(async (fileurl) => ({ fileurl, size: await this.pluginFiles.getFileSize({ fileurl }, siteId) })),
         );
         const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
+        const shown = [...media.values()];
         await this.filepool.addFilesToQueue(
             siteId,
-            [...media.values(), ...small.map(({ fileurl }) => ({ fileurl }))],
+            [
+                ...(isUnasked ? await this.filepool.chooseUnasked(siteId, shown, component, moduleId, true) : shown),
+                ...small.map(({ fileurl }) => ({ fileurl })),
+            ],
             component,
             moduleId,
         );

@@ -228,12 +228,19 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
 
     // ---- Downloads.
 
-    async downloadModule(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<void> {
+    /** @param isUnasked Whether somebody has only opened it: see `download` of the handlers. */
+    async downloadModule(
+        module: CoreCourseModuleData,
+        courseId: number,
+        dirPath?: string,
+        siteId?: string,
+        isUnasked?: boolean,
+    ): Promise<void> {
         const account = this.account(siteId);
         const handler = this.getPrefetchHandlerFor(module, account);
         if (handler) {
             await this.syncModule(module, courseId, account);
-            await handler.download(module, courseId, dirPath, account);
+            await handler.download(module, courseId, dirPath, account, isUnasked);
         }
     }
 

@@ -33,8 +33,18 @@ export interface CoreCourseModulePrefetchHandler extends CoreDelegateHandler {
         dirPath?: string,
         siteId?: string,
     ): Promise<unknown>;
-    /** The same, the files at once. */
-    download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown>;
+    /**
+     * The same, the files at once.
+     *
+     * @param isUnasked Whether somebody has only opened the module, so that films, and what costs much, may be left for later.
+     */
+    download(
+        module: CoreCourseModuleData,
+        courseId: number,
+        dirPath?: string,
+        siteId?: string,
+        isUnasked?: boolean,
+    ): Promise<unknown>;
     /** Reads what the first screen shows of a module that cannot be downloaded: with its course it opens without a network too. */
     prefetchOverview?(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<unknown>;
     /** The files that a download stores; without this the module's `contents`. */

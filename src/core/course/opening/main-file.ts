@@ -209,7 +209,7 @@ export class CoreCourseMainFiles {
             return this.filepool.getInternalUrlByUrl(siteId, this.fileHelper.getFileUrl(mainFile));
         }
 
-        if (this.app.isWifi()) {
+        if (this.app.isDataFree()) {
             void this.utils.ignoreErrors(this.download(moduleFiles));
         }
 

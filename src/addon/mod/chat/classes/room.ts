@@ -2,6 +2,7 @@ import { computed, DestroyRef, inject, signal } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { DeviceNetwork } from '@device/network';
+import { CoreHeld, CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -57,12 +58,13 @@ export class AddonModChatRoom {
     private readonly chat = inject(AddonModChatProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly helper = inject(AddonModChatHelperProvider);
+    private readonly screen = new CoreScreen();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     /** As the site gave them, in their order. */
     private readonly records = signal<readonly AddonModChatMessage[]>([]);
     private lastTime = 0;
-    private polling?: ReturnType<typeof setInterval>;
+    private polling?: CoreHeld;
     private isPolling = false;
     private delivery?: Delivery;
 
@@ -244,11 +246,11 @@ export class AddonModChatRoom {
         }
         this.state.set('live');
         this.refusal.set(undefined);
-        this.polling ??= setInterval(() => void this.poll(), AddonModChatProvider.POLL_INTERVAL);
+        this.polling ??= this.screen.repeat(() => void this.poll(), AddonModChatProvider.POLL_INTERVAL);
     }
 
     private stopPolling(): void {
-        clearInterval(this.polling);
+        this.polling?.end();
         this.polling = undefined;
     }
 }

@@ -18,9 +18,10 @@ export class AddonModImscpPrefetchHandler extends CoreCourseResourceDownload {
         prefetch?: boolean,
         _dirPath?: string,
         siteId = this.sitesProvider.getCurrentSiteId(),
+        isUnasked?: boolean,
     ): Promise<unknown> {
         const folder = await this.filepoolProvider.getPackageDirPathByUrl(siteId, module.url ?? '');
 
-        return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId);
+        return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId, isUnasked);
     }
 }

@@ -38,6 +38,7 @@ export class AddonModResourcePrefetchHandler extends CoreCourseResourceDownload 
         prefetch?: boolean,
         _dirPath?: string,
         siteId = this.sitesProvider.getCurrentSiteId(),
+        isUnasked?: boolean,
     ): Promise<unknown> {
         if (!module.contentsinfo && !module.contents?.length) {
             // Or nobody knows whether it is a page.
@@ -47,6 +48,6 @@ export class AddonModResourcePrefetchHandler extends CoreCourseResourceDownload 
             ? await this.filepoolProvider.getPackageDirPathByUrl(siteId, module.url ?? '')
             : undefined;
 
-        return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId);
+        return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId, isUnasked);
     }
 }

@@ -74,7 +74,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     private async showTextFirst(): Promise<void> {
-        await this.courseProvider.loadModuleContents(this.module()!, this.courseId(), undefined, false, false, this.siteId);
+        await this.loadModuleContents(this.module()!, false);
         await this.showText();
     }
 

@@ -284,11 +284,8 @@ export class AddonModWikiEditPage implements OnInit {
         this.form.setValue({ title: contents.title, text });
         this.edited.set({ id: pageId, title: contents.title, version, content, files, isHtml });
         this.lock?.end();
-        this.lock = this.screen.hold(() => {
-            const renewal = setInterval(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
-
-            return { end: () => clearInterval(renewal) };
-        });
+        // Classmates may write once somebody has left the form below other pages. Whoever comes back hears what has changed.
+        this.lock = this.screen.repeat(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
     }
 
     /** A link may tell no more than the page. */

@@ -1,0 +1,64 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreConstants } from '@singletons/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { sum } from '@singletons/array';
+
+import type { CoreFilepoolComponentId } from './records';
+
+/** A file that the app could fetch for later. */
+export interface CoreFilepoolOffer {
+    fileId: string;
+    url: string;
+    /** In bytes. */
+    size: number;
+    /** The activity, or whatever else, that it belongs to. */
+    owner: { siteId: string; component?: string; componentId?: CoreFilepoolComponentId };
+    /** Whether people see it at once, so that it comes in any case. */
+    isShown?: boolean;
+}
+
+const MEGABYTE = 1024 * 1024;
+
+/** Up to this size sounds and films come before anybody plays them. */
+const MAX_PLAYED = MEGABYTE;
+
+/** What one activity may cost on mobile data before anybody asks for more of it. */
+const MOBILE_LIMIT = 5 * MEGABYTE;
+
+/** Decides which files come although nobody has asked for them. The others wait for a tap, a download, or Wi-Fi. */
+@Service()
+export class CoreFilepoolUnasked {
+    private readonly app = inject(CoreAppProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    /** What was accepted on mobile data, by owner and file. */
+    private readonly accepted = new Map<string, Map<string, number>>();
+
+    accepts({ fileId, url, size, owner, isShown }: CoreFilepoolOffer): boolean {
+        if (size > MAX_PLAYED && this.isPlayed(url)) {
+            return false;
+        }
+        if (isShown || this.app.isDataFree()) {
+            return this.shouldDownload(size);
+        }
+        const key = `${owner.siteId}/${owner.component}/${owner.componentId}`;
+        const accepted = this.accepted.get(key) ?? new Map<string, number>();
+        const isAccepted = accepted.has(fileId) || sum([...accepted.values(), size]) <= MOBILE_LIMIT;
+        if (isAccepted) {
+            this.accepted.set(key, accepted.set(fileId, size));
+        }
+
+        return isAccepted;
+    }
+
+    shouldDownload(size: number): boolean {
+        return size < (this.app.isDataFree() ? CoreConstants.WIFI_DOWNLOAD_THRESHOLD : CoreConstants.DOWNLOAD_THRESHOLD);
+    }
+
+    private isPlayed(url: string): boolean {
+        const type = this.mimetypes.getMimeType(this.mimetypes.guessExtensionFromUrl(url));
+
+        return /^(?:audio|video)\//.test(type ?? '');
+    }
+}
