@@ -80,11 +80,7 @@ test('files of each kind open from the device, and pages play with what lies bes
     await count();
 });
 
-test('a page with a film costs a phone little until somebody plays the film, which pauses below other pages', async ({
-    app,
-    context,
-    site,
-}) => {
+test('a page with a film costs a phone little until somebody plays the film', async ({ app, context, site }) => {
     const [name, megabyte] = ['Why there are tides', 2 ** 20];
     const film = readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`);
     site.control.changeFile(name, 'content/0/tides.webm', Buffer.concat([film, Buffer.alloc(50 * megabyte)]));
@@ -105,16 +101,6 @@ test('a page with a film costs a phone little until somebody plays the film, whi
     }, site.control.findModule(name));
     // Players read ahead.
     expect(bytes).toBeLessThan(8 * megabyte);
-
-    const player = page.locator('video');
-    await player.evaluate((video: HTMLVideoElement) => {
-        video.loop = true;
-
-        return video.play();
-    });
-    await openActivity(app, site, 'A glossary');
-    await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.paused)).toBe(true);
-    expect(bytes).toBeLessThan(16 * megabyte);
 });
 
 test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {

@@ -10,7 +10,6 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 import { whenSettled } from '@singletons/idle';
 
-import { pauseCoveredFilms } from './covered-films';
 import { keepKeysInside } from './outgoing-keys';
 import { readStyleAddresses } from './style-addresses';
 
@@ -48,7 +47,6 @@ export class CoreExternalContentTreatment {
 
     constructor() {
         keepKeysInside();
-        pauseCoveredFilms();
         window.addEventListener('pointerover', (event) => void this.showCopy(event.composedPath()[0]));
     }
 

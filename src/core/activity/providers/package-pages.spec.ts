@@ -65,7 +65,7 @@ describe('Pages of packages', () => {
     it('are shown by the site, with their films, as long as the copy was never whole', async () => {
         stored.add('pool/package/sub/a b.html');
         expect(await getAddress('sub/a b.html', true)).toContain('/tokenpluginfile.php/');
-        isOnline.mockReturnValueOnce(false);
+        isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
         expect(await getAddress('sub/a b.html', true)).toBe('/files/pool/package/sub/a%20b.html');
     });
 
