@@ -96,7 +96,7 @@ test('a page with a film costs a phone little until somebody plays the film', as
     await expect(page.getByRole('img', { name: /^The earth with a bulge/ })).toBeVisible();
     await app.evaluate(async (id) => {
         const downloads = findService<CoreCourseModulePrefetchDelegate>('getPrefetchHandlerFor');
-        const handler = downloads.getPrefetchHandlerFor({ id, modname: 'page', name: '' });
+        const handler = downloads.getPrefetchHandlerFor({ id, modname: 'page' } as never);
         await (handler as unknown as { getOngoingDownload(id: number): Promise<unknown> }).getOngoingDownload(id);
     }, site.control.findModule(name));
     // Players read ahead.
