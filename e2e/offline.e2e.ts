@@ -166,8 +166,8 @@ test(
     { tag: '@chromium' },
     async ({ page, context }) => {
         const runs = async (name: string) => {
-            // The window is called after its first page once the app stands.
-            await expect(page).toHaveTitle(/^Welcome to /);
+            // The other tab may have the data.
+            await expect(page.locator('html')).not.toHaveClass(/core-starting/);
             const other = () => fetch('assets/build.json').then((response) => response.json());
             expect([await page.locator('html').getAttribute('data-build'), await page.evaluate(other)]).toEqual([name, name]);
         };
