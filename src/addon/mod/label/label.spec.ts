@@ -40,8 +40,9 @@ describe('Labels', () => {
         const get = vi.spyOn(records, 'get');
         get.mockResolvedValue({ ...label, introfiles: undefined, intro });
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
+        // Copied from another activity, the text shows a picture that is none of its own files.
         get.mockResolvedValue({ ...label, introfiles: [], intro });
-        expect(await handler.getFiles(module, COURSE)).toEqual([]);
+        expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
 
         // Old sites know nothing more of a label than its course.
         get.mockRejectedValue(new Error());
