@@ -24,4 +24,9 @@ export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload 
 
         return result;
     }
+
+    /** The app shows these texts itself: nothing of them plays, and a book has one for each chapter. */
+    protected override preparePages(): Promise<void> {
+        return Promise.resolve();
+    }
 }

@@ -90,6 +90,9 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         let part = this.parts.get(key) ?? this.begin(target);
         this.parts.delete(key);
 
+        // Without a rest to be had the file begins anew. What breaks off then could do so for ever.
+        let isAnew = false;
+
         try {
             for (let isWhole = false; !isWhole;) {
                 const { length } = part;
@@ -101,6 +104,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                     });
                 mayBeLeaving = false;
                 if (length && !isRest(response, part)) {
+                    isAnew = true;
                     await discard(part);
                     part = this.begin(target);
                     if (response.status !== 200) {
@@ -133,7 +137,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                         throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
                     }
                 });
-                if (!isWhole && (part.length === before || !part.modified)) {
+                if (!isWhole && (isAnew || part.length === before || !part.modified)) {
                     throw fail('core.platform.errorconnectionlost', 0);
                 }
             }
@@ -290,7 +294,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
             throw new DeviceFileTransferError(-1, url, '', status, undefined, undefined, message);
         }
 
-        return !isBroken || (part.total > 0 && part.length >= part.total);
+        return !isBroken || (part.total > 0 && part.length === part.total);
     }
 }
 

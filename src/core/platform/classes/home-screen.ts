@@ -1,3 +1,5 @@
+import { POOL_MARK } from './stored-path';
+
 /**
  * Whether somebody opened the app from the Home Screen of an iPhone. It gets no window there that it could steer: each address has to
  * be opened by itself, within a tap.
@@ -29,7 +31,7 @@ export function openWithinTap(open: () => void): boolean {
 /** Lets people choose what a file opens with, or where it goes. Gives false when that needs a new tap. */
 export async function shareFile(file: File, type = file.type): Promise<boolean> {
     try {
-        await navigator.share({ files: [new File([file], file.name, { type })] });
+        await navigator.share({ files: [new File([file], file.name.replace(POOL_MARK, ''), { type })] });
     } catch (error) {
         const { name } = error as Error;
         if (name !== 'AbortError') {
