@@ -122,7 +122,7 @@ async function keep(build: number, inUse: string[], source: WorkerMessageEvent['
     }
     source?.postMessage({ type: 'kept' });
     // A page of the build before needs its scripts as long as it is open.
-    if (build === QL_BUILD.id) {
+    if (build === QL_BUILD.id && (await getPages()).length === 1) {
         await app.removeOthers(() => !worker.registration.installing && !worker.registration.waiting);
     }
 }

@@ -56,14 +56,18 @@ export class AddonCalendarModule {
         inject(AddonCalendarSyncProvider);
 
         const reminders = inject(AddonCalendarRemindersProvider);
+        const events = inject(CoreEventsProvider);
         void this.init
             .ready()
             .then(() => whenSettled())
-            .then(() => reminders.followAllSites());
-        inject(CoreEventsProvider).on(
-            CoreEventsProvider.SITE_ADDED,
-            ({ siteId }) => void whenSettled().then(() => this.utils.ignoreErrors(reminders.followSite(siteId))),
-        );
+            .then(() => {
+                events.on(
+                    CoreEventsProvider.LOGIN,
+                    ({ siteId }) => void whenSettled().then(() => this.utils.ignoreErrors(reminders.followOpened(siteId))),
+                );
+
+                return reminders.followAllSites();
+            });
         // A phone keeps the app for days.
         inject(CoreCronDelegate).register({
             name: 'AddonCalendarReminders',

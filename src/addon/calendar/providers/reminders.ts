@@ -72,6 +72,8 @@ export class AddonCalendarRemindersProvider {
     private readonly utils = inject(CoreUtilsProvider);
 
     private readonly turns = new CoreTurns();
+    /** The accounts that were followed since the app started, or their last log-out. */
+    private readonly followedSites = new Set<string>();
     /** The state of each event when it was last followed. */
     private readonly followed = new Map<string, string>();
     /** What was last asked of the device for each reminder. */
@@ -94,6 +96,7 @@ export class AddonCalendarRemindersProvider {
         });
         inject(CoreEventsProvider).onMultiple([CoreEventsProvider.SITE_DELETED, CoreEventsProvider.SITE_LOGGED_OUT], (site) => {
             // The account may come back under the same id, and the device shows nothing of it until then.
+            this.followedSites.delete(site?.siteId ?? '');
             for (const known of [this.followed, this.asked]) {
                 [...known.keys()].filter((key) => key.startsWith(`${site?.siteId}#`)).forEach((key) => known.delete(key));
             }
@@ -175,8 +178,16 @@ export class AddonCalendarRemindersProvider {
         await Promise.allSettled(siteIds.map((siteId) => this.followSite(siteId)));
     }
 
+    /** Follows an account that somebody has just opened, unless that is done already. */
+    async followOpened(siteId: string): Promise<void> {
+        if (!this.followedSites.has(siteId)) {
+            await this.followSite(siteId);
+        }
+    }
+
     /** Reads what comes in an account, so that people are reminded of events that they never saw. */
     async followSite(siteId: string): Promise<void> {
+        this.followedSites.add(siteId);
         const site = await this.sites.getSite(siteId);
         if (!this.calendar.canViewMonthInSite(site)) {
             // There, nobody looks at what is over.

@@ -71,7 +71,10 @@ export class AddonMessagesNewMessages {
         const preferences = await this.messages.getMessagePreferences(siteId).catch(() => undefined);
         const ways = (preferences?.components ?? [])
             .flatMap(({ notifications }) => notifications)
-            .flatMap(({ processors }) => processors.filter(({ name }) => WAYS_TO_DEVICES.includes(name)));
+            .flatMap(({ processors }) =>
+                // Newer sites may know no such states any more.
+                processors.filter(({ name, loggedin, loggedoff }) => WAYS_TO_DEVICES.includes(name) && loggedin && loggedoff),
+            );
 
         return (
             !preferences?.disableall &&

@@ -90,7 +90,7 @@ export class AppWorker {
             workers.addEventListener('message', ({ data }) => data?.type === 'kept' && resolve(true));
         });
         const keep = { type: 'keep', build: CoreConfigConstants.compilationtime };
-        for (let pause = FIRST_PAUSE, isKept = false; !isKept; pause *= 2) {
+        for (let pause = FIRST_PAUSE, isKept = false; !isKept; pause = Math.min(2 * pause, UPDATE_INTERVAL)) {
             await this.inControl();
             (await workers.getRegistration())?.active?.postMessage({ ...keep, inUse: [] });
             // It goes on where it stopped, also when the connection or the user comes back.

@@ -34,8 +34,10 @@ export class CoreNextBuild {
     private async isInUse(): Promise<boolean> {
         return (
             Date.now() - this.lastUse < ABSENCE ||
-            // What people do in a frame is not heard here.
-            !!document.querySelector('ion-modal, ion-alert, ion-action-sheet, ion-popover, ion-loading, iframe') ||
+            // What people do in a frame is not heard here, and forms of plug-ins keep nothing.
+            !!document.querySelector(
+                'ion-modal, ion-alert, ion-action-sheet, ion-popover, ion-loading, iframe, core-site-plugins-plugin-content',
+            ) ||
             [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(({ paused }) => !paused) ||
             hasBegunForm()
         );

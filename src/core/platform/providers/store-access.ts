@@ -120,7 +120,9 @@ export class CoreStoreAccess {
             this.isBack = !!sessionStorage.getItem(LEFT_WITH_DATA);
             // Only while no page is there: a copy of the tab would take it along.
             sessionStorage.removeItem(LEFT_WITH_DATA);
-            window.addEventListener('pagehide', () => this.letGo && sessionStorage.setItem(LEFT_WITH_DATA, 'true'));
+            // A tab that nobody has turned to may be loaded again as it gets the data.
+            const hasData = () => this.letGo && this.currentState() !== 'elsewhere';
+            window.addEventListener('pagehide', () => hasData() && sessionStorage.setItem(LEFT_WITH_DATA, 'true'));
         } catch {
             // A page that may store nothing shares nothing either.
         }

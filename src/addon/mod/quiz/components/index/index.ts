@@ -227,14 +227,12 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         }
     }
 
-    protected openAttempt({ id: attemptId, finished, finishedOffline }: AddonModQuizAttemptData): void {
-        const place = { quizId: this.activity()!.id, courseId: this.courseId() };
-        if (finishedOffline && !finished) {
-            // What was handed in here only the player can show, until the site has it.
-            void this.navCtrl?.push('AddonModQuizPlayerPage', place);
-        } else {
-            void this.navCtrl?.push('AddonModQuizAttemptPage', { ...place, attemptId });
-        }
+    protected openAttempt(attemptId: number): void {
+        void this.navCtrl?.push('AddonModQuizAttemptPage', {
+            quizId: this.activity()!.id,
+            courseId: this.courseId(),
+            attemptId,
+        });
     }
 
     /** Downloads a quiz that is answered offline, unless the copy is new. Gives whether it can be answered. */

@@ -120,11 +120,18 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         this.warnOfMissingFiles(result);
     }
 
+    /** The file that plays on the screen. Its copy on the device has another address, and would begin at its start. */
+    private shownFile = '';
+
     private async showFile(display?: number | string): Promise<void> {
         const module = this.module()!;
         const isEmbedded = this.helper.isDisplayedEmbedded(module, display);
-        this.contentText.set(isEmbedded ? await this.helper.getEmbeddedHtml(module, this.courseId(), this.siteId) : '');
         const [file] = module.contents!;
+        const version = isEmbedded ? `${file.fileurl} ${file.timemodified}` : '';
+        if (!version || version !== this.shownFile) {
+            this.contentText.set(isEmbedded ? await this.helper.getEmbeddedHtml(module, this.courseId(), this.siteId) : '');
+            this.shownFile = version;
+        }
         const details = [
             file.filesize ? this.textUtils.bytesToSize(file.filesize, 1) : '',
             this.mimetypes.getMimetypeDescription(file, true),
