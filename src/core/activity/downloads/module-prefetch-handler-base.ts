@@ -138,10 +138,17 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     /** Gets pages among the files that were just downloaded ready to play without a network. Never fails. */
     protected async preparePages(id: number, siteId: string): Promise<void> {
         const files = await this.filepoolProvider.getFilesByComponent(siteId, this.component, id).catch(() => []);
-        const pages = files.filter(({ extension }) => ['html', 'htm', 'xhtml'].includes(extension));
+        const pages = files.filter(
+            ({ extension, url }) => ['html', 'htm', 'xhtml'].includes(extension) && this.isPlayed(url),
+        );
         await this.player.prepareAll(
             pages.map(({ path }) => storedFilesBase() + path.split('/').map(encodeURIComponent).join('/')),
         );
+    }
+
+    /** Whether a page among the files is more than a text that the app shows itself. */
+    protected isPlayed(_url: string): boolean {
+        return true;
     }
 
     protected getUniqueId(id: number): string {

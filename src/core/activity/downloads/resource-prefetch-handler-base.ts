@@ -3,6 +3,7 @@ import { inject } from '@angular/core';
 import { storedFilesBase } from '@device/stored-files';
 import { promiseWorks } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCoursePackagePages } from '../providers/package-pages';
@@ -120,7 +121,10 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         // Only contents refer to each other by relative paths.
         const packageFiles = dirPath ? contentFiles : [...introFiles, ...contentFiles];
         // Where the site does not show a package itself, its films play from the device alone.
-        const canLeaveOut = isUnasked && (!dirPath || (await this.packagePages.isOnSite(module, siteId)));
+        const isNew = async () =>
+            (await filepool.getPackageStatus(siteId, component, module.id)) === CoreConstants.NOT_DOWNLOADED;
+        const canLeaveOut =
+            isUnasked && (!dirPath || ((await isNew()) && (await this.packagePages.isOnSite(module, siteId))));
         const wanted = canLeaveOut
             ? await filepool.chooseUnasked(siteId, packageFiles, component, module.id, !!dirPath)
             : new Set(packageFiles);

@@ -25,8 +25,8 @@ export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload 
         return result;
     }
 
-    /** The app shows these texts itself: nothing of them plays, and a book has one for each chapter. */
-    protected override preparePages(): Promise<void> {
-        return Promise.resolve();
+    /** The app shows the texts themselves, and a book has one for each chapter. */
+    protected override isPlayed(url: string): boolean {
+        return !/mod_(?:page\/content|book\/chapter\/\d+)\/index\.html/i.test(url.replace(/%2F/gi, '/'));
     }
 }

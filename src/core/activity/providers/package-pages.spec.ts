@@ -4,6 +4,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSProvider } from '@providers/ws';
 
 import { CoreCoursePackageFrame, CoreCoursePackagePages } from './package-pages';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -18,6 +19,7 @@ describe('Pages of packages', () => {
     const stored = new Set<string>();
     const fix = vi.fn(async (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'));
     const isOnline = vi.fn(() => true);
+    const isAnswering = vi.fn(async () => true);
     const getPackageData = vi.fn();
     const getAddress = (path: string, isPart?: boolean) =>
         TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account', isPart);
@@ -39,7 +41,17 @@ describe('Pages of packages', () => {
                     provide: CoreFilepoolProvider,
                     useValue: { getPackageData, getPackageDirPathByUrl: async () => 'pool/package' },
                 },
-                { provide: CoreSitesProvider, useValue: { getSite: async () => ({ checkAndFixPluginfileURL: fix }) } },
+                {
+                    provide: CoreSitesProvider,
+                    useValue: {
+                        getSite: async () => ({
+                            checkAndFixPluginfileURL: fix,
+                            getURL: () => 'https://school.example',
+                            outlasts: async () => false,
+                        }),
+                    },
+                },
+                { provide: CoreWSProvider, useValue: { isAnswering } },
             ],
         });
     });

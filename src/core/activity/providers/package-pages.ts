@@ -6,6 +6,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { withoutForcedDownload } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSProvider } from '@providers/ws';
 import { promiseWorks } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 
@@ -37,6 +38,7 @@ export class CoreCoursePackagePages {
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly ws = inject(CoreWSProvider);
 
     /**
      * The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had.
@@ -45,7 +47,10 @@ export class CoreCoursePackagePages {
      */
     async getAddress(module: CoreCourseModuleData, path: string, siteId: string, isPart = false): Promise<string> {
         const readings = readPath(withoutSlash(path));
-        const online = isPart ? await this.findOnSite(module, readings, siteId).catch(() => undefined) : undefined;
+        const online =
+            isPart && (await this.isSiteReached(siteId))
+                ? await this.findOnSite(module, readings, siteId).catch(() => undefined)
+                : undefined;
         if (online) {
             return online;
         }
@@ -73,6 +78,14 @@ export class CoreCoursePackagePages {
         const isOnItsWay = copy?.status === CoreConstants.DOWNLOADING;
 
         return (isOnItsWay ? copy?.previousDownloadTime : copy?.downloadTime) ?? undefined;
+    }
+
+    /** A phone in a dead spot counts as online. */
+    private async isSiteReached(siteId: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId);
+        const answer = this.ws.isAnswering(site.getURL());
+
+        return !(await site.outlasts(answer)) && answer;
     }
 
     private async findOnSite(

@@ -85,7 +85,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         if (this.helper.isDisplayedInIframe(module)) {
             await this.showPage(refresh);
         } else {
-            await this.showFile(record?.display);
+            await this.showFile(record?.display, refresh);
         }
     }
 
@@ -123,12 +123,12 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     /** The file that plays on the screen. Its copy on the device has another address, and would begin at its start. */
     private shownFile = '';
 
-    private async showFile(display?: number | string): Promise<void> {
+    private async showFile(display?: number | string, refresh = false): Promise<void> {
         const module = this.module()!;
         const isEmbedded = this.helper.isDisplayedEmbedded(module, display);
         const [file] = module.contents!;
         const version = isEmbedded ? `${file.fileurl} ${file.timemodified}` : '';
-        if (!version || version !== this.shownFile) {
+        if (refresh || !version || version !== this.shownFile) {
             this.contentText.set(isEmbedded ? await this.helper.getEmbeddedHtml(module, this.courseId(), this.siteId) : '');
             this.shownFile = version;
         }
