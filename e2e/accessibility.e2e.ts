@@ -13,7 +13,7 @@ declare const axe: {
 const checks = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
 /** Entries of the menu that lead out of the app or the account, or to the camera. */
-const WAYS_OUT = ['School menu', 'Bus times', 'Website', 'Help', 'Scan QR code', 'Change site'];
+const WAYS_OUT = ['School menu', 'Bus times', 'House rules', 'Website', 'Help', 'Scan QR code', 'Change site'];
 
 /** All kinds of activities that the app knows, without those that have no page of their own. */
 const activities = readdirSync(join(import.meta.dirname, '../src/addon/mod')).filter(

@@ -26,6 +26,7 @@ interface Order {
 const packages = [
     'gir1.2-webkit2-4.1',
     'gstreamer1.0-libav',
+    'gstreamer1.0-plugins-bad',
     'gstreamer1.0-plugins-good',
     'python3-gi',
     'python3-gi-cairo',

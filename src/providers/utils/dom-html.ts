@@ -135,7 +135,8 @@ export function completeUrlsInCSS(code: string, sheetUrl: string, isLocalFileUrl
 }
 
 /** What cannot hold a length: media queries, which know no text size, addresses, texts and comments. */
-const cssLength = /@media[^{]*|url\([^)]*|"[^"\n]*|'[^'\n]*|\/\*[\s\S]*?(?:\*\/|$)|(?<![\w.#-])([+-]?(?:\d*\.)?\d+)rem\b/gi;
+const cssLength =
+    /@media[^{]*|url\((?:\s*(?:"[^"]*"|'[^']*'))?[^)]*|"[^"\n]*"?|'[^'\n]*'?|\/\*[\s\S]*?(?:\*\/|$)|(?<![\w.#\\-])([+-]?(?:\d*\.)?\d+)rem\b/gi;
 
 /** Authors of style sheets for the app take a "rem" for 10 pixels at the smallest text size. In the app's page it is 16. */
 export function convertLengths(code: string): string {

@@ -194,8 +194,10 @@ export class CorePushNotificationsProvider {
     }
 
     /** Counts anew what is unread in an account, which need not be open. Never fails. */
-    recount(siteId: string): Promise<void> {
-        return this.delegate.recount(siteId);
+    async recount(siteId: string): Promise<void> {
+        await this.delegate.recount(siteId);
+        // Features store their counts without waiting for that.
+        await this.badges.updateSite(siteId).catch(() => undefined);
     }
 
     cleanSiteCounters(siteId: string): Promise<void> {

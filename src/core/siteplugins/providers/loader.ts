@@ -33,6 +33,8 @@ export class CoreSitePluginsLoader {
     private readonly utils = inject(CoreUtilsProvider);
     /** The handlers that take part, and stay when the plug-ins of the account are loaded once more. */
     private readonly registered = new Set<string>();
+    /** What init methods have given. Their scripts must not run twice, also where no handler came of them. */
+    private readonly begun = new Map<string, CoreSitePluginsContent>();
 
     /** Completes when all have ended; fails if one did. Each one's own promise can be asked for as soon as this returns. */
     loadSitePlugins(plugins: CoreSitePluginsPlugin[]): Promise<void> {
@@ -121,7 +123,8 @@ export class CoreSitePluginsLoader {
             .download(name, handlerSchema, siteId)
             .catch((error) => void this.logger.error('Error getting styles for plugin', handlerName, error));
         try {
-            const initResult = await this.executeHandlerInit(plugin, handlerSchema);
+            const initResult = this.begun.get(name) ?? (await this.executeHandlerInit(plugin, handlerSchema));
+            this.begun.set(name, initResult);
             if (initResult.disabled) {
                 this.logger.warn('Handler disabled by init function', plugin.component, handlerName);
 

@@ -288,8 +288,9 @@ export class AddonModForumHelperProvider {
         cmId: number,
         discussionId: number,
         siteId: string,
+        pages = SEARCHED_PAGES,
     ): Promise<AddonModForumDiscussion | undefined> {
-        for (let page = 0; page < SEARCHED_PAGES; page++) {
+        for (let page = 0; page < pages; page++) {
             const { discussions, canLoadMore } = await this.forums.getDiscussions(forumId, { cmId, page, siteId });
             const found = discussions.find(({ discussion }) => Number(discussion) === Number(discussionId));
             if (found || !canLoadMore) {

@@ -90,8 +90,8 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
         await this.users.prefetchProfiles(people, options.courseId, options.siteId);
 
         return [
-            ...instructauthorsfiles,
-            ...instructreviewersfiles,
+            ...this.filepoolProvider.getFilesOfText(workshop.instructauthors, instructauthorsfiles),
+            ...this.filepoolProvider.getFilesOfText(workshop.instructreviewers, instructreviewersfiles),
             ...[...submissions, ...toAssess].flatMap(filesOf),
             ...feedbackFilesOf([...given, ...received.flat()]),
         ];

@@ -373,7 +373,10 @@ export class AddonModForumDiscussionPage implements OnInit {
         // In a large forum it takes many requests to find an old one.
         const finding =
             (!isAnew && this.record()) ||
-            this.helper.findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId).catch(() => undefined);
+            this.helper
+                // One that is known already is looked for where the news are.
+                .findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId, this.record() ? 5 : undefined)
+                .catch(() => undefined);
         const [access, canAdd] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
             this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),

@@ -233,7 +233,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     ): Promise<TextData> {
         const draftId = files.length
             ? await uploadOnce('onlinetext', () => this.helper.uploadFiles(id, structuredClone(files), siteId))
-            : itemid;
+            : (itemid ?? 0);
 
         return { text, format, itemid: draftId };
     }
