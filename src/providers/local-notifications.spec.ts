@@ -124,7 +124,8 @@ describe('CoreLocalNotificationsProvider', () => {
             rows.map((row) => ({ ...row, text: '', data: '{"component":"calendar"}' })),
         );
         await device.load();
-        expect(await getScheduled()).toEqual([]);
+        // A phone's browser shows by itself what it was given, and may still have it.
+        expect((await device.getAllScheduled()).map(({ id }) => id)).toEqual([3]);
 
         Object.defineProperty(TestBed.inject(DeviceInformation), 'shell', { value: 'desktop' });
         await device.load();

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
+import { DeviceFileError } from '@device/files';
 import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
@@ -647,7 +648,11 @@ export class CoreSite {
 
     async deleteFolder(): Promise<void> {
         if (this.id && CoreFile.instance.isAvailable()) {
-            await CoreFile.instance.removeDir(CoreFile.instance.getSiteFolder(this.id)).catch(() => undefined);
+            await CoreFile.instance.removeDir(CoreFile.instance.getSiteFolder(this.id)).catch((error) => {
+                if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
+                    throw error;
+                }
+            });
         }
     }
 

@@ -346,7 +346,8 @@ export class AddonCalendarRemindersProvider {
         db: SQLiteDB,
         missedSince = Date.now(),
     ): Promise<void> {
-        if (!this.isAvailable() || !events.length) {
+        // The answer may come after its user has logged out.
+        if (!this.isAvailable() || !events.length || (await this.sites.getSite(siteId)).isLoggedOut()) {
             return;
         }
         const [reminders, minutes, waiting] = await Promise.all([

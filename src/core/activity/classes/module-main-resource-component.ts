@@ -101,11 +101,6 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
             : [message, reason].filter(Boolean).join(' ');
     }
 
-    /** Whether what is on the device has never been whole. */
-    protected isPart(): boolean {
-        return this.currentStatus === CoreConstants.NOT_DOWNLOADED;
-    }
-
     private announceDownload(componentId: number): void {
         this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component: this.component, componentId }, this.siteId);
     }

@@ -1,17 +1,12 @@
-import { inject } from '@angular/core';
-
 import { storedFilesBase } from '@device/stored-files';
 import { promiseWorks } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
-import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreCoursePackagePages } from '../providers/package-pages';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-base';
 
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
-    private readonly packagePages = inject(CoreCoursePackagePages);
     /** The latest downloads that may leave out films, because somebody has only opened the resource: by account and module. */
     private readonly unasked = new Map<string, Promise<unknown>>();
 
@@ -120,13 +115,10 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
 
         // Only contents refer to each other by relative paths.
         const packageFiles = dirPath ? contentFiles : [...introFiles, ...contentFiles];
-        // Where the site does not show a package itself, its films play from the device alone.
-        const isNew = async () =>
-            (await filepool.getPackageStatus(siteId, component, module.id)) === CoreConstants.NOT_DOWNLOADED;
-        const canLeaveOut =
-            isUnasked && (!dirPath || ((await isNew()) && (await this.packagePages.isOnSite(module, siteId))));
+        // The pages of a package find their films in its folder alone.
+        const canLeaveOut = isUnasked && !dirPath;
         const wanted = canLeaveOut
-            ? await filepool.chooseUnasked(siteId, packageFiles, component, module.id, !!dirPath)
+            ? await filepool.chooseUnasked(siteId, packageFiles, component, module.id)
             : new Set(packageFiles);
         const download = () => {
             if (wanted.size < packageFiles.length) {

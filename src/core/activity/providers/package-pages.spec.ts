@@ -4,7 +4,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreWSProvider } from '@providers/ws';
 
 import { CoreCoursePackageFrame, CoreCoursePackagePages } from './package-pages';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -19,10 +18,8 @@ describe('Pages of packages', () => {
     const stored = new Set<string>();
     const fix = vi.fn(async (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'));
     const isOnline = vi.fn(() => true);
-    const isAnswering = vi.fn(async () => true);
     const getPackageData = vi.fn();
-    const getAddress = (path: string, isPart?: boolean) =>
-        TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account', isPart);
+    const getAddress = (path: string) => TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account');
 
     beforeEach(() => {
         stored.clear();
@@ -41,17 +38,7 @@ describe('Pages of packages', () => {
                     provide: CoreFilepoolProvider,
                     useValue: { getPackageData, getPackageDirPathByUrl: async () => 'pool/package' },
                 },
-                {
-                    provide: CoreSitesProvider,
-                    useValue: {
-                        getSite: async () => ({
-                            checkAndFixPluginfileURL: fix,
-                            getURL: () => 'https://school.example',
-                            outlasts: async () => false,
-                        }),
-                    },
-                },
-                { provide: CoreWSProvider, useValue: { isAnswering } },
+                { provide: CoreSitesProvider, useValue: { getSite: async () => ({ checkAndFixPluginfileURL: fix }) } },
             ],
         });
     });
@@ -72,13 +59,6 @@ describe('Pages of packages', () => {
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
         isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
-    });
-
-    it('are shown by the site, with their films, as long as the copy was never whole', async () => {
-        stored.add('pool/package/sub/a b.html');
-        expect(await getAddress('sub/a b.html', true)).toContain('/tokenpluginfile.php/');
-        isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
-        expect(await getAddress('sub/a b.html', true)).toBe('/files/pool/package/sub/a%20b.html');
     });
 
     it('stay as they are in their frame until there is a newer copy, or the user wants them anew', async () => {

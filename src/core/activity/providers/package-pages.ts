@@ -6,8 +6,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { withoutForcedDownload } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreWSProvider } from '@providers/ws';
-import { promiseWorks } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
@@ -38,38 +36,24 @@ export class CoreCoursePackagePages {
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly ws = inject(CoreWSProvider);
 
-    /**
-     * The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had.
-     *
-     * @param isPart Whether the copy on the device has never been whole. The site has the films that were left out.
-     */
-    async getAddress(module: CoreCourseModuleData, path: string, siteId: string, isPart = false): Promise<string> {
-        const readings = readPath(withoutSlash(path));
-        const online =
-            isPart && (await this.isSiteReached(siteId))
-                ? await this.findOnSite(module, readings, siteId).catch(() => undefined)
-                : undefined;
-        if (online) {
-            return online;
-        }
+    /** The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had. */
+    async getAddress(module: CoreCourseModuleData, path: string, siteId: string): Promise<string> {
         const folder = await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '');
+        const readings = readPath(withoutSlash(path));
         for (const [file, rest] of readings) {
             const entry = await this.files.getFile(`${folder}/${file}`).catch(() => undefined);
             if (entry) {
                 return entry.toURL() + rest;
             }
         }
-
-        return this.findOnSite(module, readings, siteId);
-    }
-
-    /** Whether the site shows the pages itself. */
-    async isOnSite({ contents }: CoreCourseModuleData, siteId: string): Promise<boolean> {
-        const { fileurl } = contents?.find(({ type }) => type === 'file') ?? {};
-
-        return !!fileurl && promiseWorks(this.getOnlineAddress(fileurl, siteId));
+        for (const [file, rest] of readings) {
+            const { fileurl } = module.contents?.find((entry) => entry.type === 'file' && getContentPath(entry) === file) ?? {};
+            if (fileurl && this.app.isOnline()) {
+                return (await this.getOnlineAddress(fileurl, siteId)) + rest;
+            }
+        }
+        throw new CoreError();
     }
 
     /** When the copy on the device was downloaded. One that is still on its way does not count yet. */
@@ -78,28 +62,6 @@ export class CoreCoursePackagePages {
         const isOnItsWay = copy?.status === CoreConstants.DOWNLOADING;
 
         return (isOnItsWay ? copy?.previousDownloadTime : copy?.downloadTime) ?? undefined;
-    }
-
-    /** A phone in a dead spot counts as online. */
-    private async isSiteReached(siteId: string): Promise<boolean> {
-        const site = await this.sites.getSite(siteId);
-        const answer = this.ws.isAnswering(site.getURL());
-
-        return !(await site.outlasts(answer)) && answer;
-    }
-
-    private async findOnSite(
-        { contents }: CoreCourseModuleData,
-        readings: [file: string, rest: string][],
-        siteId: string,
-    ): Promise<string> {
-        for (const [file, rest] of readings) {
-            const { fileurl } = contents?.find((entry) => entry.type === 'file' && getContentPath(entry) === file) ?? {};
-            if (fileurl && this.app.isOnline()) {
-                return (await this.getOnlineAddress(fileurl, siteId)) + rest;
-            }
-        }
-        throw new CoreError();
     }
 
     private async getOnlineAddress(url: string, siteId: string): Promise<string> {

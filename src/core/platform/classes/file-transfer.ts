@@ -145,7 +145,9 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
             return await (await part.writer).close();
         } catch (error) {
             const isLost = signal.aborted || (error instanceof DeviceFileTransferError && error.isLost);
-            if (isLost && part.length && part.modified) {
+            // A part of a new version lies in the place of the old one, which nobody could delete then.
+            const isNew = async () => !(await this.files.getFile(target, '').then(Boolean, () => false));
+            if (isLost && part.length && part.modified && (await isNew())) {
                 this.parts.set(key, part);
             } else {
                 await discard(part);

@@ -125,21 +125,18 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
         return this.getEvent(event);
     }
 
-    /** Schedules again what an earlier run of the desktop app left. */
+    /** Knows again what an earlier run has shown, and schedules what an earlier one of the desktop app left. */
     async load(): Promise<void> {
-        if (!this.app.isDesktop()) {
-            return;
-        }
-
         for (const stored of await this.getStored()) {
             const { at, triggered } = stored;
             const notification = this.restore(stored);
 
             if (triggered) {
+                // It may still stand among the device's notices, and goes with its account.
                 const complete = completeNotification(notification);
                 this.scheduled.set(complete.id, { notification: complete });
                 this.triggered.set(complete.id, complete);
-            } else if (at > Date.now() - MAX_DELAY) {
+            } else if (this.app.isDesktop() && at > Date.now() - MAX_DELAY) {
                 await this.schedule(notification);
             }
         }

@@ -91,8 +91,8 @@ export class AddonModAssignEditFeedbackModalPage {
     private forceLeave = false;
 
     /** Asks before changes are given up. */
-    async ionViewCanLeave(): Promise<boolean> {
-        if (this.forceLeave) {
+    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        if (isCovered || this.forceLeave) {
             return true;
         }
         if (await this.hasDataChanged()) {

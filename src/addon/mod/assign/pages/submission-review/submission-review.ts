@@ -12,6 +12,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -65,6 +66,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     protected readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly courses = inject(CoreCourseProvider);
+    private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -82,7 +84,12 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     }
 
     async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return isCovered || this.mayLeave || ((await this.submission()?.canLeave()) ?? true);
+        if (isCovered || this.mayLeave) {
+            return true;
+        }
+
+        // A comment that is written beside the work must not stay open beside that of the next student.
+        return (await this.modals.leaveAll()) && ((await this.submission()?.canLeave()) ?? true);
     }
 
     async hasBegun(): Promise<boolean> {

@@ -109,7 +109,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         this.wanted = id;
         const module = this.module()!;
         const copyTime = await this.pages.getCopyTime(this.component, module.id, this.siteId);
-        const address = await this.pages.getAddress(module, id, this.siteId, this.isPart()).catch((error) => {
+        const address = await this.pages.getAddress(module, id, this.siteId).catch((error) => {
             if (this.wanted === id) {
                 // The one on screen stays, also when it is loaded anew.
                 this.wanted = this.current();

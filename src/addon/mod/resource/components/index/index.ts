@@ -110,8 +110,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         const result = await this.downloadResourceIfNeeded(refresh, true);
         const module = this.module()!;
         const copyTime = await this.pages.getCopyTime(this.component, module.id, this.siteId);
-        const path = getContentPath(module.contents![0]);
-        const address = await this.pages.getAddress(module, path, this.siteId, this.isPart()).catch((error) => {
+        const address = await this.pages.getAddress(module, getContentPath(module.contents![0]), this.siteId).catch((error) => {
             // Why it was not downloaded tells more.
             throw result.error ?? error;
         });

@@ -250,7 +250,10 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         const isOpenToAuthor = workshop.phase === WorkshopPhase.closed && Number(work.authorid) === this.userId;
         const shownAssessments = assessments ?? (access.canviewallsubmissions || isOpenToAuthor ? undefined : []);
         const ownAssessmentId =
-            this.assessmentId() ?? (access.assessingallowed ? await this.findOwnAssessment(workshopid) : undefined);
+            this.assessmentId() ??
+            // Somebody may be writing it, also when the time for that has ended.
+            this.content.value()?.ownAssessmentId ??
+            (access.assessingallowed ? await this.findOwnAssessment(workshopid) : undefined);
         const others = shownAssessments?.filter(({ id }) => id !== ownAssessmentId);
 
         return {
