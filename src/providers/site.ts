@@ -580,9 +580,9 @@ export class CoreSite {
         return this.autoLogin.getUrl(url, showModal);
     }
 
-    /** Fails, with a text for the user, when a page of the site would open as somebody else who uses the app. */
-    checkBrowserUser(url: string): Promise<void> {
-        return this.autoLogin.checkUser(url);
+    /** An address for a frame. Fails, with a text for the user, when the page would open as somebody else who uses the app. */
+    getFrameUrl(url: string): Promise<string> {
+        return this.autoLogin.getFrameUrl(url);
     }
 
     async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {

@@ -25,6 +25,9 @@ interface AskedKey {
     askedAt: number;
 }
 
+/** The end of a host's name that an organisation has for itself; an address made of numbers as it is. */
+const getDomain = (host: string): string => (/^[\d.]+$|:/.test(host) ? host : host.split('.').slice(-2).join('.'));
+
 /** Opens pages of the site in a browser with the user logged in already. */
 export class CoreSiteAutoLogin {
     /** Seconds that a site lets pass between two keys. */
@@ -58,6 +61,19 @@ export class CoreSiteAutoLogin {
         }
 
         return address;
+    }
+
+    /**
+     * An address for a frame. Browsers keep a login there only where app and site are below one domain; elsewhere a key would be lost.
+     * Fails as `checkUser` does.
+     */
+    async getFrameUrl(url: string): Promise<string> {
+        if (getDomain(new URL(url).hostname) === getDomain(location.hostname)) {
+            return this.getUrl(url, false);
+        }
+        await this.checkUser(url);
+
+        return url;
     }
 
     /** Fails, with a text for the user, when a page would open as somebody else who uses the app. */

@@ -238,11 +238,9 @@ export class CoreH5PIframeComponent {
         if (isOwn && !isOnlinePlayer(player, this.site.getURL())) {
             throw new CoreError();
         }
-        if (isOwn) {
-            await this.site.checkBrowserUser(player);
-        }
+        const address = isOwn ? await this.site.getFrameUrl(player) : player;
 
-        return this.urls.addParamsToUrl(player, { preventredirect: 'false' });
+        return this.urls.addParamsToUrl(address, { preventredirect: 'false' });
     }
 
     /** Pages of anybody can say anything: only the one that this has opened is heard. */
