@@ -56,18 +56,14 @@ export class AddonCalendarModule {
         inject(AddonCalendarSyncProvider);
 
         const reminders = inject(AddonCalendarRemindersProvider);
-        const events = inject(CoreEventsProvider);
         void this.init
             .ready()
             .then(() => whenSettled())
-            .then(() => {
-                events.on(
-                    CoreEventsProvider.LOGIN,
-                    ({ siteId }) => void whenSettled().then(() => this.utils.ignoreErrors(reminders.followOpened(siteId))),
-                );
-
-                return reminders.followAllSites();
-            });
+            .then(() => reminders.followAllSites(false));
+        inject(CoreEventsProvider).on(
+            CoreEventsProvider.LOGIN,
+            ({ siteId }) => void whenSettled().then(() => this.utils.ignoreErrors(reminders.followOpened(siteId))),
+        );
         // A phone keeps the app for days.
         inject(CoreCronDelegate).register({
             name: 'AddonCalendarReminders',

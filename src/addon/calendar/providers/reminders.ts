@@ -172,10 +172,14 @@ export class AddonCalendarRemindersProvider {
         });
     }
 
-    /** Follows what comes in every account. Never fails. */
-    async followAllSites(): Promise<void> {
+    /**
+     * Follows what comes in every account. Never fails.
+     *
+     * @param isAnew Whether to follow also those that were followed since the app started.
+     */
+    async followAllSites(isAnew = true): Promise<void> {
         const siteIds = await this.sites.getLoggedInSitesIds();
-        await Promise.allSettled(siteIds.map((siteId) => this.followSite(siteId)));
+        await Promise.allSettled(siteIds.map((siteId) => (isAnew ? this.followSite(siteId) : this.followOpened(siteId))));
     }
 
     /** Follows an account that somebody has just opened, unless that is done already. */

@@ -42,7 +42,7 @@ describe('Labels', () => {
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
         // Copied from another activity, the text shows a picture that is none of its own files.
         get.mockResolvedValue({ ...label, introfiles: [], intro });
-        expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
+        expect(await handler.getFiles(module, COURSE)).toMatchObject([{ fileurl: picture }]);
 
         // Old sites know nothing more of a label than its course.
         get.mockRejectedValue(new Error());

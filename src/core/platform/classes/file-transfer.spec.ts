@@ -137,6 +137,7 @@ describe('BrowserFileTransfer', () => {
         expect(asked).toEqual([undefined, ...[1, 2, 3].map((quarter) => `bytes=${(quarter * size) / 4}-`)]);
 
         // For some time nothing comes at all.
+        await files.removeFile('sites/1/file.bin');
         sends = (from) => (from ? from : size / 2);
         expect(await download()).toMatchObject({ isLost: true });
         asked.length = 0;
@@ -144,6 +145,7 @@ describe('BrowserFileTransfer', () => {
         expect([await download(), await isStored()]).toEqual([undefined, true]);
         expect(asked).toEqual([expect.stringMatching(/^bytes=[1-9]/)]);
 
+        await files.removeFile('sites/1/file.bin');
         sends = (from) => (from ? from : size / 2);
         expect(await download()).toMatchObject({ isLost: true });
         version = 1;
