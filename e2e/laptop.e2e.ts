@@ -1,10 +1,11 @@
 // A teacher with a small laptop: a low window, a mouse and a keyboard.
-import { expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test.use({ viewport: { width: 1366, height: 657 }, isMobile: false, hasTouch: false });
 
 test('a teacher grades one student after the other, and sees the foot of each screen', async ({ app, site, context }) => {
     await logInAs(app, site, 'teacher');
+    await expect(courseButton(app)).toBeVisible();
     await context.setOffline(true);
     await expect(app.getByText('You are offline')).toBeInViewport({ ratio: 1 });
     await context.setOffline(false);
