@@ -254,17 +254,21 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         await vi.waitUntil(() => ask.mock.calls.length);
 
-        const { quiz } = ask.mock.lastCall![1] as { quiz: AddonModQuizQuizWSData };
         const dialog = TestBed.createComponent(AddonModQuizAccessTimeLimitComponent);
-        const read = (shown: AddonModQuizQuizWSData) => {
-            dialog.componentRef.setInput('quiz', shown);
+        const getQuiz = () => (ask.mock.lastCall![1] as { quiz: AddonModQuizQuizWSData }).quiz;
+        const read = () => {
+            dialog.componentRef.setInput('quiz', getQuiz());
             dialog.detectChanges();
 
             return (dialog.nativeElement as HTMLElement).textContent;
         };
-        expect(read(quiz)).toContain('The time for this attempt is 1 hour.');
+        expect(read()).toContain('The time for this attempt is 1 hour.');
         // A teacher tries what has closed.
-        expect(read({ ...quiz, timeclose: quiz.timeclose! - 7200 })).toContain('The time for this attempt is 2 hours.');
+        const closed = { ...getQuiz(), timeclose: getQuiz().timeclose! - 7200 };
+        await expect(
+            TestBed.inject(AddonModQuizHelperProvider).getPreflightData({ quiz: closed, preflightData: {} }),
+        ).rejects.toBeDefined();
+        expect(read()).toContain('The time for this attempt is 2 hours.');
     });
 
     const openOfflineAttempt = async () => {

@@ -9,9 +9,11 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { look } from '@core/question/classes/question-html';
 import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -54,6 +56,7 @@ export interface AddonModQuizPreflight {
 /** Leads the user past the rules of a quiz, opens reviews, and works out what screens show of quizzes and attempts. */
 @Service()
 export class AddonModQuizHelperProvider {
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly links = inject(CoreContentLinksHelperProvider);
@@ -62,6 +65,7 @@ export class AddonModQuizHelperProvider {
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -106,7 +110,8 @@ export class AddonModQuizHelperProvider {
             const message = this.translate.instant('addon.mod_quiz.errorrulesnotsupported');
             throw new CoreError(`${message} ${JSON.stringify(unsupported)}`);
         }
-        const params = { title, quiz, attempt, prefetch, siteId, rules };
+        const readableTimeLimit = this.getReadableTimeLimit(quiz, siteId);
+        const params = { title, quiz: { ...quiz, readableTimeLimit }, attempt, prefetch, siteId, rules };
         const data = await this.modals.open('AddonModQuizPreflightModalPage', params);
         if (!data) {
             throw new CoreCanceledError();
@@ -234,6 +239,14 @@ export class AddonModQuizHelperProvider {
     }
 
     /** If the reply to an earlier start got lost, the clock of that attempt runs, and the site begins no other. */
+    private getReadableTimeLimit({ timeclose = 0, timelimit }: AddonModQuizQuizWSData, siteId?: string): string | undefined {
+        const left = timeclose - this.clock.getLastSecond(siteId, 0, timeclose);
+        // Who begins late has only until the quiz closes. Teachers may try it after that.
+        const time = left > 0 ? Math.min(Number(timelimit), Math.max(left - (left % 60), 60)) : Number(timelimit);
+
+        return time > 0 ? this.time.formatTime(time).trim() : undefined;
+    }
+
     private async startAttempt(preflight: AddonModQuizPreflight): Promise<AddonModQuizAttemptWSData> {
         const { preflightData, quiz, siteId } = preflight;
         try {

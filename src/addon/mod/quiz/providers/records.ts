@@ -28,8 +28,10 @@ export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
     /** "sequential" if nobody may go back. */
     navmethod?: string;
 
-    // What the player adds for the form that is shown before an attempt goes on offline.
+    // What is added for the forms that are shown before an attempt.
 
+    /** How long it may take. */
+    readableTimeLimit?: string;
     /** Milliseconds. */
     syncTime?: number;
     syncTimeReadable?: string;
