@@ -1,12 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
 
 import type { AddonModScormMode } from './constants';
+import { AddonModScormPlayerPage } from './pages/player/player';
 import { AddonModScormAttemptSender } from './providers/attempt-sender';
 import { AddonModScormHelperProvider } from './providers/scorm-helper';
 import type { AddonModScormRecord } from './providers/records';
@@ -19,7 +22,7 @@ import { AddonModScormModule } from './scorm.module';
 const SHORE = 'Safe on the shore';
 
 describe('Packages that keep score', () => {
-    const tests = useActivities(AddonModScormModule);
+    const tests = useActivities(AddonModScormModule, TestStackModule);
     const offline = () => TestBed.inject(AddonModScormOfflineProvider);
     const scorms = () => TestBed.inject(AddonModScormProvider);
     const sync = () => TestBed.inject(AddonModScormSyncProvider);
@@ -74,6 +77,23 @@ describe('Packages that keep score', () => {
         const choices = [...element.querySelectorAll('ion-select-option')].map(({ textContent }) => textContent?.trim());
         expect(choices).toEqual(['The whole course', 'In five minutes']);
         expect(element.querySelector('addon-mod-scorm-contents')).toBeNull();
+    });
+
+    it('tell plug-ins where an object leads that has ended', async () => {
+        const scorm = await getScorm();
+        const { id } = (await scorms().getScos(scorm.id)).find(({ scormtype }) => scormtype === 'sco')!;
+        const told: string[] = [];
+        const { LAUNCH_NEXT_SCO_EVENT: next, LAUNCH_PREV_SCO_EVENT: previous } = AddonModScormProvider;
+        [next, previous].forEach((name) =>
+            TestBed.inject(CoreEventsProvider).on(name, ({ scormId }) => told.push(`${name} ${scormId}`)),
+        );
+        const player = TestBed.createComponent(AddonModScormPlayerPage).componentInstance;
+        player['scorm'].set(scorm);
+        player['played'].set([{ sco: { id }, since: 0 } as never]);
+        for (const event of ['continue', 'previous', '']) {
+            await player['follow']([{ scoid: id, event, time: 1 }]);
+        }
+        expect(told).toEqual([`${next} ${scorm.id}`, `${previous} ${scorm.id}`]);
     });
 
     it('send what was done offline, and show it without the site from then on', async () => {

@@ -30,6 +30,8 @@ declare module '@providers/events' {
         [AddonModScormProvider.UPDATE_TOC_EVENT]: CoreEventSiteData & { scormId: number };
         /** The site does not take what a package reports. It is sent later. */
         [AddonModScormProvider.GO_OFFLINE_EVENT]: CoreEventSiteData & { scormId: number };
+        [AddonModScormProvider.LAUNCH_NEXT_SCO_EVENT]: CoreEventSiteData & { scormId: number };
+        [AddonModScormProvider.LAUNCH_PREV_SCO_EVENT]: CoreEventSiteData & { scormId: number };
         [AddonModScormProvider.DATA_SENT_EVENT]: CoreEventSiteData & { scormId: number; scoId: number; attempt: number };
     }
 }
@@ -45,6 +47,9 @@ export class AddonModScormProvider {
     // The app's own screens follow what is played by themselves. These are for scripts of sites.
     static readonly UPDATE_TOC_EVENT = 'addon_mod_scorm_update_toc';
     static readonly GO_OFFLINE_EVENT = 'addon_mod_scorm_go_offline';
+    /** An object that has ended leads to the one after or before it. */
+    static readonly LAUNCH_NEXT_SCO_EVENT = 'addon_mod_scorm_launch_next_sco';
+    static readonly LAUNCH_PREV_SCO_EVENT = 'addon_mod_scorm_launch_prev_sco';
     static readonly DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
 
     static {

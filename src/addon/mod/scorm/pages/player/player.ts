@@ -17,6 +17,7 @@ import { CoreCourseOpenerComponent } from '@core/activity/components/opener/open
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
 import { CorePackageInterface, CorePackageStart } from '@providers/package-player/package-player';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -129,6 +130,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     });
 
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly frame = viewChild(CoreIframeComponent);
     private readonly modals = inject(CoreModals);
     private readonly opener = inject(AddonModScormHelperProvider);
@@ -372,6 +374,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         const end = ends.find(({ scoid, time }) => scoid === played.sco.id && time >= played.since);
         const isOnward = end?.event === 'continue' || (!!end && !end.event && !!Number(this.scorm()!.auto));
         const step = isOnward ? 1 : end?.event ? -1 : 0;
+        if (step) {
+            const { LAUNCH_NEXT_SCO_EVENT, LAUNCH_PREV_SCO_EVENT } = AddonModScormProvider;
+            const name = step > 0 ? LAUNCH_NEXT_SCO_EVENT : LAUNCH_PREV_SCO_EVENT;
+            this.events.trigger(name, { scormId: this.scorm()!.id }, this.siteId);
+        }
         if (step && getScoAround(this.contents(), played.sco.id, step) && this.played()[0] === played) {
             await this.go(step);
         }
