@@ -25,6 +25,13 @@ export interface CoreSyncResult {
     remains?: boolean;
 }
 
+/** What came of synchronising several items. */
+export const combineResults = (results: readonly CoreSyncResult[]): CoreSyncResult => ({
+    warnings: results.flatMap(({ warnings }) => warnings),
+    updated: results.some(({ updated }) => updated),
+    remains: results.some(({ remains }) => remains),
+});
+
 /** Keeps an item to its editor: nothing of it is sent meanwhile. */
 export interface CoreSyncEditing {
     /** Completes when nothing of the item is on its way any more. Load the item only then. */

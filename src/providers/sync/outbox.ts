@@ -178,7 +178,9 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** Event that tells open screens what an automatic synchronisation did. */
     event?: CoreEventName;
     /** What that event says besides the result and the `activityId`: the ids that its listeners know the item by. */
-    getEventData?(row: Row): object;
+    getEventData?(row: Row, siteId: string): object;
+    /** What results say besides, and the event with them: what the site made of the rows. */
+    getResultData?(outcome: Pick<CoreOutboxResult<Row, Answer>, 'taken' | 'refused'>): object;
 }
 
 /** The draft of what a row holds, on the screen where it was written. */
@@ -213,6 +215,8 @@ export interface CoreOutboxResult<Row, Answer = unknown> extends CoreSyncResult 
     remains: boolean;
     /** What the site has now, and what it said to it. */
     taken: { row: Row; answer?: Answer }[];
+    /** What it does not take, with what the user is told. */
+    refused: { row: Row; warning?: string }[];
     /** Rows that were left alone because their item is being edited. */
     blocked: Row[];
     /** Why rows could not be sent now. They are kept. */
@@ -317,7 +321,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             }
             if (fate === 'arrived') {
                 await this.noteHeld([row], [], siteId);
-                this.announce(row, { warnings: [], updated: true }, siteId);
+                this.announceTaken(row, siteId);
 
                 return false;
             }
@@ -355,7 +359,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             if (fates.includes('arrived')) {
                 const arrived = rows.filter((_row, index) => fates[index] === 'arrived');
                 await this.noteHeld(arrived, [], siteId);
-                this.announce(rows[0], { warnings: [], updated: true }, siteId);
+                this.announceTaken(arrived[0], siteId);
             }
         } catch (error) {
             this.logger.error(`Cannot settle rows of ${this.options.table.name}`, describeError(error));
@@ -413,10 +417,10 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         // It goes on, and screens hear by the event what comes of it.
         submission.isWaiting = () => false;
         void sending
-            .then(async ({ sent }) => {
-                if (sent) {
+            .then(async (submitted) => {
+                if (submitted.sent) {
                     await this.options.refresh?.([row], siteId).catch(() => undefined);
-                    this.announce(row, { warnings: [], updated: true }, siteId);
+                    this.announceTaken(row, siteId, submitted.answer);
                 }
             })
             .catch(() => undefined);
@@ -489,6 +493,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             updated: false,
             remains: false,
             taken: [],
+            refused: [],
             blocked: [],
             failures: [],
         };
@@ -682,8 +687,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     private async sendItem(itemId: string | number, siteId: string): Promise<CoreSyncResult> {
         const rows = await this.getItemRows(itemId, siteId);
-        const { warnings, updated, remains, failures } = await this.sendRows(rows, siteId);
-        const result = { warnings, updated, remains };
+        const { warnings, updated, remains, failures, ...outcome } = await this.sendRows(rows, siteId);
+        const result = { warnings, updated, remains, ...this.options.getResultData?.(outcome) };
 
         if (failures.length) {
             if (result.updated) {
@@ -714,6 +719,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         result.remains ||= delivery.remains;
         result.failures.push(...delivery.failures);
         result.taken.push(...delivery.taken.map((row) => ({ row, answer: delivery.answer })));
+        result.refused.push(...delivery.refused);
         for (const { warning } of delivery.refused) {
             if (warning && !result.warnings.includes(warning)) {
                 result.warnings.push(warning);
@@ -787,9 +793,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return !!this.options.getStuckId && this.heldWork.isStuck(this.getHeldPlace(row), siteId);
     }
 
+    private announceTaken(row: Row, siteId: string, answer?: Answer): void {
+        const made = this.options.getResultData?.({ taken: [{ row, answer }], refused: [] });
+        this.announce(row, { warnings: [], updated: true, ...made }, siteId);
+    }
+
     private announce(row: Row, result: CoreSyncResult, siteId: string): void {
         if (this.options.event) {
-            const data = { activityId: this.getActivityId(row), ...this.options.getEventData?.(row), ...result };
+            const data = { ...result, activityId: this.getActivityId(row), ...this.options.getEventData?.(row, siteId) };
             this.events.trigger(this.options.event, data, siteId);
         }
     }

@@ -28,11 +28,14 @@ export interface AddonCalendarSyncResult extends CoreSyncResult {
     events: AddonCalendarEvent[];
     /** Ids of what was deleted. */
     deleted: number[];
+    /** All of these as far as they are known, with how many of their series changed. Scripts of sites hand it to the calendar's helper. */
+    toinvalidate: { event: AddonCalendarEvent; repeated: number }[];
 }
 
 declare module '@providers/events' {
     interface CoreEventsData {
-        [AddonCalendarSyncProvider.AUTO_SYNCED]: CoreEventSiteData & Omit<AddonCalendarSyncResult, 'updated'>;
+        [AddonCalendarSyncProvider.AUTO_SYNCED]: CoreEventSiteData &
+            Pick<AddonCalendarSyncResult, 'warnings' | 'events' | 'deleted'>;
         [AddonCalendarSyncProvider.MANUAL_SYNCED]: CoreEventSiteData & AddonCalendarSyncResult & { source: string };
     }
 }
@@ -205,7 +208,9 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider<AddonCalenda
     }
 
     private async sendAll(siteId: string): Promise<AddonCalendarSyncResult> {
-        const deletions = await this.deletions.sendRows(await this.offline.deletions.getAll({}, siteId), siteId);
+        const toDelete = await this.offline.deletions.getAll({}, siteId);
+        const copies = await Promise.all(toDelete.map(({ id }) => this.localEvents.find(id, siteId)));
+        const deletions = await this.deletions.sendRows(toDelete, siteId);
         // What is to be deleted need not be changed before.
         const { deleted } = await this.helper.getWaiting(siteId);
         const rows = await this.offline.events.getAll({}, siteId);
@@ -229,6 +234,13 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider<AddonCalenda
             remains: deletions.remains || events.remains,
             events: events.taken.flatMap(({ answer }) => answer ?? []),
             deleted: deletions.taken.map(({ row }) => row.id),
+            toinvalidate: [
+                ...deletions.taken.map(({ row }) => ({
+                    event: copies.find((copy) => copy?.id === row.id),
+                    isSeries: row.repeat,
+                })),
+                ...events.taken.map(({ row, answer }) => ({ event: answer, isSeries: row.repeats || row.repeateditall })),
+            ].flatMap(({ event, isSeries }) => (event ? [{ event, repeated: (isSeries && event.eventcount) || 1 }] : [])),
         };
     }
 

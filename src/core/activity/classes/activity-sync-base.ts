@@ -3,7 +3,7 @@ import { inject } from '@angular/core';
 import { CoreTurns } from '@classes/turns';
 import type { CoreEventName, CoreEventSiteData } from '@providers/events';
 import type { CoreSiteChange } from '@providers/site/concerned';
-import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { combineResults, CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutbox, CoreOutboxOptions } from '@providers/sync/outbox';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
@@ -79,14 +79,13 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 
     /** Sends what waits of an activity: first that it was viewed, then the user's work. */
     async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
-        await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
-        const results = (await Promise.all(this.outboxes.map((outbox) => outbox.syncActivity(activityId, siteId)))).flat();
+        return combineResults(await this.syncItems(activityId, siteId));
+    }
 
-        return {
-            warnings: results.flatMap(({ warnings }) => warnings),
-            updated: results.some(({ updated }) => updated),
-            remains: results.some(({ remains }) => remains),
-        };
+    protected async syncItems(activityId: number, siteId: string): Promise<CoreSyncResult[]> {
+        await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
+
+        return (await Promise.all(this.outboxes.map((outbox) => outbox.syncActivity(activityId, siteId)))).flat();
     }
 
     /** Sends what waits in one account, or in every account that is logged in. */
@@ -156,9 +155,9 @@ export abstract class CoreCourseActivitySyncBaseProvider<
             },
             getLabel: () => this.courseProvider.translateModuleName(this.modName),
             // Scripts of sites know an activity by such an id, as "quizId".
-            getEventData: (row) => ({
+            getEventData: (row, siteId) => ({
                 [`${this.modName}Id`]: Number(options.getActivityId(row)),
-                ...options.getEventData?.(row),
+                ...options.getEventData?.(row, siteId),
             }),
             // Work may complete an activity, open others, or take back what was done; grades too.
             getChange:

@@ -53,6 +53,21 @@ const CALLS: Call[] = [
         [false, 1, '<p>Bring a coat</p>', 'Boats', []],
     ],
     [
+        'changed events are handed to who refreshes the calendar, with the length of their series',
+        'student',
+        `const { AddonCalendarProvider: calendar, AddonCalendarSyncProvider: sync } = this;
+        const { event } = await calendar.submitEvent(undefined, { ...${EVENT}, repeat: true, repeats: '3' });
+        await calendar.submitEvent(undefined, ${EVENT}, undefined, true);
+        await calendar.deleteEvent(event.id, event.name, true, true);
+        const { toinvalidate } = await sync.syncEvents();
+        await this.AddonCalendarHelperProvider.refreshAfterChangeEvents(toinvalidate);
+        return toinvalidate.map(({ event, repeated }) => [event.name, repeated])`,
+        [
+            ['Boats', 3],
+            ['Boats', 1],
+        ],
+    ],
+    [
         'an event that is to be deleted later stays on the site',
         'student',
         `const { event } = await this.AddonCalendarProvider.submitEvent(undefined, ${EVENT});
@@ -168,6 +183,65 @@ const CALLS: Call[] = [
         [true, true, true, false],
     ],
     [
+        'an entry that waited is told with both its ids, and then its database',
+        'student',
+        `const { id, course } = find('A database');
+        const { AddonModDataProvider: databases, AddonModDataSyncProvider: sync } = this;
+        const database = await databases.getDatabase(course, id);
+        const [field] = await databases.getFields(database.id);
+        const told = [];
+        this.CoreEventsProvider.on(sync.constructor.AUTO_SYNCED, (data) => data.dataId === database.id && told.push(data));
+        const contents = [{ fieldid: field.id, value: JSON.stringify('Tides') }];
+        await databases.addEntry(database.id, -5000, course, contents, 0, { [field.id]: field }, undefined, true);
+        await sendAll();
+        const [{ entryId, offlineEntryId }, whole] = told;
+        const { entry } = await databases.getEntry(database.id, entryId);
+        return [entry.id === entryId, offlineEntryId, whole.entryId, whole.warnings, told.length]`,
+        [true, -5000, undefined, [], 2],
+    ],
+    [
+        'pages of wikis that waited are told by what became of each',
+        'student',
+        `const { id, course } = find('A wiki');
+        const { AddonModWikiOfflineProvider: offline, AddonModWikiProvider: wikis, AddonModWikiSyncProvider: sync } = this;
+        const wiki = await wikis.getWiki(course, id);
+        const [{ id: subwiki, wikiid, userid, groupid }] = await wikis.getSubwikis(wiki.id);
+        const [{ title: taken }] = await wikis.getWikiPageList(wiki);
+        const keep = (title) => offline.saveNewPage(title, '<p>Ebb</p>', subwiki, wikiid, userid, groupid);
+        const told = new Promise((resolve) => this.CoreEventsProvider.on(sync.constructor.AUTO_SYNCED, resolve));
+        await Promise.all([keep('Tides'), keep(taken)]);
+        await sendAll();
+        const { created, discarded } = await told;
+        await keep('Moon');
+        const { subwikis } = await sync.syncWiki(wikiid, course, id);
+        return [
+            created.map(({ pageId, title }) => [title, pageId > 0]),
+            discarded.map(({ title, warning }) => title === taken && warning.includes(taken)),
+            subwikis[subwiki].created.map(({ title }) => title),
+        ]`,
+        [[['Tides', true]], [true], ['Moon']],
+    ],
+    [
+        'an answer in a lesson is told with its page',
+        'student',
+        `const { id, course } = find('Into the harbour at night');
+        const lessons = this.AddonModLessonProvider;
+        const told = [];
+        this.CoreEventsProvider.on(lessons.constructor.DATA_SENT_EVENT, (data) => told.push(data));
+        const lesson = await lessons.getLesson(course, id);
+        await lessons.launchRetake(lesson.id);
+        const pages = await lessons.getPages(lesson.id, { cmId: id });
+        const { page } = pages.find(({ page }) => page.qtype === lessons.constructor.LESSON_PAGE_NUMERICAL);
+        const shown = await lessons.getPageData(lesson, page.id, { includeContents: true });
+        await lessons.processPage(lesson, course, shown, { answer: '5' }, {});
+        return told.map(({ type, lessonId, courseId, pageId, review }) =>
+            [type, lessonId === lesson.id, courseId === course, pageId === page.id, review])`,
+        [
+            ['launch', true, false, false, undefined],
+            ['process', true, true, true, false],
+        ],
+    ],
+    [
         'frames get addresses that browsers show',
         'student',
         `const src = await this.AddonModImscpProvider.getIframeSrc(find('A content package'));
@@ -216,6 +290,8 @@ const MODULES = [
     'A content package',
     'A wiki',
     'A workshop',
+    'A database',
+    'Into the harbour at night',
 ];
 
 describe('Scripts of sites', () => {

@@ -6,8 +6,9 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { CoreEventsProvider } from '@providers/events';
 import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting, isSameWriting } from '@providers/sync/arrival';
-import { CoreSyncResult } from '@providers/sync/base-sync';
+import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -29,9 +30,13 @@ import { AddonModDataEntry, AddonModDataField, AddonModDataSiteEntry, AddonModDa
 const ORDER = ['delete', 'add', 'edit', 'approve', 'disapprove'];
 
 interface SyncEventData {
-    entryId: number;
+    dataId: number;
+    /** As the site has it now. Absent where all entries of the database have been synchronised. */
+    entryId?: number;
+    /** What an entry was called that was made on the device. */
+    offlineEntryId?: number;
     /** Whether the entry was to be deleted. */
-    deleted: boolean;
+    deleted?: boolean;
 }
 
 declare module '@providers/events' {
@@ -47,6 +52,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** What ratings in databases are about. */
     static readonly RATED = { component: 'mod_data', ratingArea: 'entry', contextLevel: 'module' };
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly comments = inject(CoreCommentsProvider);
     private readonly databases = inject(AddonModDataProvider);
     private readonly fields = inject(AddonModDataFieldsDelegate);
@@ -83,7 +89,12 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             await Promise.all(rows.map(({ dataid, entryid }) => this.databases.invalidateEntries(dataid, entryid, siteId)));
         },
         event: AddonModDataSyncProvider.AUTO_SYNCED,
-        getEventData: ({ entryid, action }): SyncEventData => ({ entryId: entryid, deleted: action === 'delete' }),
+        getEventData: ({ dataid, entryid, action }, siteId): SyncEventData => ({
+            dataId: dataid,
+            entryId: this.getNewId(dataid, entryid, siteId) ?? entryid,
+            ...(entryid < 0 && { offlineEntryId: entryid }),
+            deleted: action === 'delete',
+        }),
     });
 
     constructor() {
@@ -108,13 +119,27 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             super.syncActivity(dataId, siteId),
             this.getRatedEntries(dataId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
         ]);
-        const results = [entries, ...ratings];
 
-        return {
-            warnings: results.flatMap(({ warnings }) => warnings),
-            updated: results.some(({ updated }) => updated),
-            remains: results.some(({ remains }) => remains),
-        };
+        return combineResults([entries, ...ratings]);
+    }
+
+    override async syncWaiting(siteId: string): Promise<void> {
+        const results = new Map<number, CoreSyncResult[]>();
+        const { AUTO_SYNCED } = AddonModDataSyncProvider;
+        const observer = this.events.on(
+            AUTO_SYNCED,
+            ({ dataId, ...result }) => results.set(dataId, [...(results.get(dataId) ?? []), result]),
+            siteId,
+        );
+        try {
+            await super.syncWaiting(siteId);
+        } finally {
+            observer.off();
+            results.forEach((ofEntries, dataId) => {
+                const data = { activityId: String(dataId), dataId, ...combineResults(ofEntries) };
+                this.events.trigger(AUTO_SYNCED, data, siteId);
+            });
+        }
     }
 
     /** Names what waits of an entry. */

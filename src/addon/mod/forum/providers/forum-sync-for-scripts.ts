@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
-import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 
 import { AddonModForumOfflineProvider } from './forum-offline';
 import { AddonModForumSyncProvider } from './forum-sync';
@@ -35,18 +35,9 @@ export class AddonModForumSyncProviderForScripts {
         return reply ? this.sync.syncActivity(reply.forumid, siteId) : { warnings: [], updated: false };
     }
 
-    async syncRatings(
-        cmId?: number,
-        discussionId?: number,
-        _force?: boolean,
-        siteId?: string,
-    ): Promise<{ updated: boolean; warnings: string[] }> {
+    async syncRatings(cmId?: number, discussionId?: number, _force?: boolean, siteId?: string): Promise<CoreSyncResult> {
         const filter = { ...AddonModForumSyncProvider.RATED, instanceId: cmId, itemSetId: discussionId };
-        const results = await this.ratings.syncRatings(filter, siteId);
 
-        return {
-            updated: results.some(({ updated }) => updated),
-            warnings: results.flatMap(({ warnings }) => warnings),
-        };
+        return combineResults(await this.ratings.syncRatings(filter, siteId));
     }
 }

@@ -5,7 +5,7 @@ import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fi
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting } from '@providers/sync/arrival';
-import { CoreSyncResult } from '@providers/sync/base-sync';
+import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError, CoreWSExternalFile } from '@providers/ws';
@@ -140,13 +140,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             super.syncActivity(forumId, siteId),
             this.getRatedPosts(forumId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
         ]);
-        const results = [posts, ...ratings];
 
-        return {
-            warnings: results.flatMap(({ warnings }) => warnings),
-            updated: results.some(({ updated }) => updated),
-            remains: results.some(({ remains }) => remains),
-        };
+        return combineResults([posts, ...ratings]);
     }
 
     /** Names a new discussion that waits. */

@@ -4,7 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
-import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
@@ -73,13 +73,8 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             super.syncActivity(glossaryId, siteId),
             this.getRatedEntries(glossaryId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
         ]);
-        const results = [entries, ...ratings];
 
-        return {
-            warnings: results.flatMap(({ warnings }) => warnings),
-            updated: results.some(({ updated }) => updated),
-            remains: results.some(({ remains }) => remains),
-        };
+        return combineResults([entries, ...ratings]);
     }
 
     private describeAliases(aliases: string): string {

@@ -168,7 +168,7 @@ export class AddonModLessonProviderForScripts extends CoreCourseActivityRecordsF
     ): Promise<AddonModLessonProcessPageResult> {
         const play = await this.getPlay(lesson, courseId, options);
         if (!options.offline) {
-            const result = await this.lessons.processPageOnline(lesson.id, pageData.page.id, data, options);
+            const result = await this.lessons.processPageOnline(lesson.id, pageData.page.id, data, { courseId, ...options });
             await this.keepUpToDate(play);
 
             return result;

@@ -116,7 +116,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         row: AddonModLessonPageAttemptRecord,
         { siteId }: CoreOutboxSending<AddonModLessonPageAttemptRecord>,
     ): Promise<void> {
-        const { data, lessonid, outoftime, pageid, retake, type, unsure } = row;
+        const { courseid, data, lessonid, outoftime, pageid, retake, type, unsure } = row;
         if (unsure && (await this.hasArrived(row, siteId))) {
             return;
         }
@@ -139,7 +139,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
                 const { data: facts } = await this.lessons.finishRetakeOnline(lessonid, options);
                 await this.noteFinished(row, String(facts['reviewlesson']?.value ?? ''), siteId);
             } else if (type !== LessonStep.start) {
-                await this.lessons.processPageOnline(lessonid, pageid, data, { password, siteId });
+                await this.lessons.processPageOnline(lessonid, pageid, data, { courseId: courseid, password, siteId });
             }
         } catch (error) {
             if (this.isRefusal(error)) {

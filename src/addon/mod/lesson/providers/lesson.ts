@@ -40,8 +40,17 @@ import type {
 declare module '@providers/events' {
     interface CoreEventsData {
         /** The site has taken something of a lesson. */
-        addon_mod_lesson_data_sent: CoreEventSiteData & { lessonId: number; type: 'launch' | 'process' | 'finish' };
+        addon_mod_lesson_data_sent: CoreEventSiteData & SentData;
     }
+}
+
+interface SentData {
+    lessonId: number;
+    type: 'launch' | 'process' | 'finish';
+    /** The page that was answered, if it was one. */
+    pageId?: number;
+    courseId?: number;
+    review?: boolean;
 }
 
 const PASSWORD_REASON = 'passwordprotectedlesson';
@@ -329,7 +338,7 @@ export class AddonModLessonProvider {
             'mod_lesson_launch_attempt',
             this.withPassword(params, options),
         );
-        this.announce(lessonId, 'launch', site);
+        this.announce({ lessonId, type: 'launch' }, site);
 
         return messages;
     }
@@ -338,16 +347,20 @@ export class AddonModLessonProvider {
         lessonId: number,
         pageId: number,
         form: AddonModLessonFormData,
-        { review, ...options }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { review?: boolean } = {},
+        {
+            courseId,
+            review = false,
+            ...options
+        }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { courseId?: number; review?: boolean } = {},
     ): Promise<AddonModLessonProcessPageResult> {
         const site = await this.sites.getSite(options.siteId);
         const data = this.utils.objectToArrayOfObjects(form, 'name', 'value', true);
-        const params = { lessonid: lessonId, pageid: pageId, data, review: Number(!!review) };
+        const params = { lessonid: lessonId, pageid: pageId, data, review: Number(review) };
         const result = await site.write<AddonModLessonProcessPageResult>(
             'mod_lesson_process_page',
             this.withPassword(params, options),
         );
-        this.announce(lessonId, 'process', site);
+        this.announce({ lessonId, type: 'process', courseId, pageId, review }, site);
 
         return { ...result, sent: true };
     }
@@ -366,7 +379,7 @@ export class AddonModLessonProvider {
             data: AddonModLessonEolPageDataEntry[];
             messages?: AddonModLessonMessageRecord[];
         }>('mod_lesson_finish_attempt', this.withPassword(params, options));
-        this.announce(lessonId, 'finish', site);
+        this.announce({ lessonId, type: 'finish' }, site);
 
         return { data: Object.fromEntries(data.map((entry) => [entry.name, this.decode(entry)])), messages };
     }
@@ -456,8 +469,8 @@ export class AddonModLessonProvider {
         return { ...params, ...(password !== undefined && { password }) };
     }
 
-    private announce(lessonId: number, type: 'launch' | 'process' | 'finish', site: CoreSite): void {
-        this.events.trigger(AddonModLessonProvider.DATA_SENT_EVENT, { lessonId, type }, site.getId());
+    private announce(data: SentData, site: CoreSite): void {
+        this.events.trigger(AddonModLessonProvider.DATA_SENT_EVENT, data, site.getId());
     }
 
     /** Sites write flags as "1", and everything else as JSON. */

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import type { CoreEventSiteData } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { type CoreOutboxCandidates, type CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
+import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
@@ -14,8 +14,20 @@ import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from './wiki-offline
 
 declare module '@providers/events' {
     interface CoreEventsData {
-        [AddonModWikiSyncProvider.MANUAL_SYNCED]: CoreEventSiteData & { wikiId: number; sender: object };
+        [AddonModWikiSyncProvider.MANUAL_SYNCED]: AddonModWikiSyncResult & { wikiId: number; sender: object };
     }
+}
+
+/** What became of the new pages of a subwiki. */
+interface SentPages {
+    created: { pageId?: number; title: string }[];
+    discarded: { title: string; warning?: string }[];
+}
+
+export interface AddonModWikiSyncResult extends CoreSyncResult {
+    siteId: string;
+    /** Those in which something changed, by their ids. */
+    subwikis: Record<number, SentPages>;
 }
 
 /** Sends new pages that were written offline. */
@@ -59,10 +71,24 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
         event: AddonModWikiSyncProvider.AUTO_SYNCED,
         getEventData: ({ subwikiid, userid, groupid }) => ({ subwikiId: subwikiid, userId: userid, groupId: groupid }),
+        getResultData: ({ taken, refused }): SentPages & { subwikiId?: number } => ({
+            subwikiId: [...taken, ...refused][0]?.row.subwikiid,
+            created: taken.map(({ row, answer }) => ({ pageId: answer, title: row.title })),
+            discarded: refused.map(({ row, warning }) => ({ title: row.title, warning })),
+        }),
     });
 
     constructor() {
         super('AddonModWikiSyncProvider', AddonModWikiProvider.COMPONENT, 'wiki');
+    }
+
+    override async syncActivity(wikiId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<AddonModWikiSyncResult> {
+        const results = (await this.syncItems(wikiId, siteId)) as (CoreSyncResult & SentPages & { subwikiId?: number })[];
+        const subwikis = results
+            .filter(({ subwikiId }) => subwikiId !== undefined)
+            .map(({ subwikiId, created, discarded }) => [subwikiId, { created, discarded }]);
+
+        return { ...combineResults(results), siteId, subwikis: Object.fromEntries(subwikis) };
     }
 
     /**

@@ -137,8 +137,8 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         );
         this.screen.on(
             AddonModDataSyncProvider.AUTO_SYNCED,
-            ({ activityId, entryId, deleted, warnings }) =>
-                isThis(activityId) && void this.showChange(entryId, deleted && !warnings.length),
+            ({ dataId, entryId, offlineEntryId = entryId, deleted, warnings }) =>
+                isThis(dataId) && offlineEntryId && void this.showChange(offlineEntryId, deleted && !warnings.length),
             siteId,
         );
         followRatings(
@@ -148,6 +148,11 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             siteId,
         );
         await super.ngOnInit();
+    }
+
+    /** That all entries were synchronised is told after each of them. */
+    protected override isRefreshSyncNeeded(syncEventData: object): boolean {
+        return 'entryId' in syncEventData && super.isRefreshSyncNeeded(syncEventData);
     }
 
     protected async loadActivity(database: AddonModDataDatabase): Promise<void> {

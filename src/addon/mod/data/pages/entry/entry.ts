@@ -104,12 +104,10 @@ export class AddonModDataEntryPage implements OnInit {
         );
         this.screen.on(
             AddonModDataSyncProvider.AUTO_SYNCED,
-            ({ activityId, entryId, deleted, warnings }) => {
-                if (entryId === this.current.entryId) {
+            ({ entryId, offlineEntryId, deleted, warnings }) => {
+                if (entryId && [entryId, offlineEntryId].includes(this.current.entryId)) {
                     // What the site refused to delete is still there, and what it refused to take is nowhere.
-                    const isGone = deleted
-                        ? !warnings.length
-                        : entryId < 0 && !this.sync.getNewId(Number(activityId), entryId, this.siteId);
+                    const isGone = deleted ? !warnings.length : entryId < 0;
                     void (isGone ? this.nav.leave(this.page) : this.content.load());
                 }
             },

@@ -148,7 +148,7 @@ export class AddonModLessonRetake {
 
     /** Hands in an answer, or presses a button of a page. */
     process(page: AddonModLessonShownPage, form: AddonModLessonFormData): Promise<AddonModLessonOutcome> {
-        const { lesson, password, siteId } = this.play;
+        const { courseId, lesson, password, siteId } = this.play;
 
         return this.reach(
             async () => {
@@ -163,7 +163,7 @@ export class AddonModLessonRetake {
                 const known =
                     earlier && !this.isReview && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
                 this.unsure = known ? undefined : answer;
-                const options = { password, review: this.isReview, siteId };
+                const options = { password, courseId, review: this.isReview, siteId };
                 const { feedback, ...result } =
                     known ?? (await this.lessons.processPageOnline(lesson.id, page.page.id, form, options));
                 this.unsure = undefined;

@@ -165,11 +165,12 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     /** Other screens of the wiki lie below this one. */
-    protected override async sync(): Promise<CoreSyncResult | undefined> {
-        const result = await super.sync();
-        if (result?.updated) {
-            const wikiId = Number(this.module()!.instance);
-            this.eventsProvider.trigger(AddonModWikiSyncProvider.MANUAL_SYNCED, { wikiId, sender: this }, this.siteId);
+    protected override async sync(): Promise<CoreSyncResult> {
+        const wikiId = Number(this.module()!.instance);
+        const result = await this.offlineWork.syncActivity(wikiId, this.siteId);
+        if (result.updated) {
+            const data = { ...result, wikiId, sender: this };
+            this.eventsProvider.trigger(AddonModWikiSyncProvider.MANUAL_SYNCED, data, this.siteId);
         }
 
         return result;
