@@ -84,14 +84,14 @@ describe('Packages that keep score', () => {
         const { id } = (await scorms().getScos(scorm.id)).find(({ scormtype }) => scormtype === 'sco')!;
         const told: string[] = [];
         const { LAUNCH_NEXT_SCO_EVENT: next, LAUNCH_PREV_SCO_EVENT: previous } = AddonModScormProvider;
-        [next, previous].forEach((name) =>
+        ([next, previous] as const).forEach((name) =>
             TestBed.inject(CoreEventsProvider).on(name, ({ scormId }) => told.push(`${name} ${scormId}`)),
         );
         const player = TestBed.createComponent(AddonModScormPlayerPage).componentInstance;
         player['scorm'].set(scorm);
         player['played'].set([{ sco: { id }, since: 0 } as never]);
         for (const event of ['continue', 'previous', '']) {
-            await player['follow']([{ scoid: id, event, time: 1 }]);
+            await player['follow']([{ scoid: id, attempt: 1, event, time: 1 }]);
         }
         expect(told).toEqual([`${next} ${scorm.id}`, `${previous} ${scorm.id}`]);
     });
