@@ -45,6 +45,12 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     await expect(quiz).toContainText('Handed in on this device, not sent yet');
     await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeHidden();
 
+    await quiz.getByRole('button', { name: /Attempt 1/ }).click();
+    const attempt = screen(app, 'addon-mod-quiz-attempt');
+    await expect(attempt.getByRole('button', { name: /Question 3.*Answer saved/ })).toBeDisabled();
+    await attempt.getByRole('button', { name: 'Back' }).click();
+    await expect(attempt).toBeHidden();
+
     await context.setOffline(false);
     const review = app.locator('page-addon-mod-quiz-review');
     await expect(review).toContainText(/Question 1\s*Correct/);

@@ -18,10 +18,12 @@ import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
 import type { AddonModQuizQuestionsComponent } from './components/questions/questions';
+import { AddonModQuizAttemptPage } from './pages/attempt/attempt';
 import { AddonModQuizAnswers } from './pages/player/answers';
 import { AddonModQuizFoundAnswers } from './providers/found-answers';
 import { AddonModQuizLateAnswers } from './providers/late-answers';
@@ -37,7 +39,13 @@ import { AddonModQuizModule } from './quiz.module';
 const LIGHTS = 'Lights and buoys';
 
 describe('An attempt that is made offline', () => {
-    const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQtypeModule, AddonQbehaviourModule);
+    const tests = useActivities(
+        AddonModQuizModule,
+        AddonModQuizAccessRulesModule,
+        AddonQtypeModule,
+        AddonQbehaviourModule,
+        TestStackModule,
+    );
     const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
     const stored = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
     const quizzes = () => TestBed.inject(AddonModQuizProvider);
@@ -146,6 +154,23 @@ describe('An attempt that is made offline', () => {
         expect(await sync(play)).toMatchObject({ attemptFinished: true, answersSent: true, warnings: [] });
         expect(await getMarks(play)).toEqual(['gradedright', 'gradedwrong', 'gradedright', 'gradedpartial']);
         expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
+    });
+
+    it('can be looked over until the site has it, and reviewed from the same page then', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const fixture = TestBed.createComponent(AddonModQuizAttemptPage);
+        const inputs = { quizId: play.quiz.id, courseId: play.quiz.course, attemptId: play.attempt.id };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const getText = () => (fixture.nativeElement as HTMLElement).textContent;
+        await vi.waitFor(() => expect(getText()).toMatch(/not sent yet.*Question 1\s*Answer saved/s));
+
+        setOnline(true);
+        await TestBed.inject(AddonModQuizSyncProvider).syncAllQuizzes(tests.siteId);
+        await vi.waitFor(() => expect(getText()).toMatch(/Finished.*Review/s));
+        expect(getText()).not.toContain('Answer saved');
     });
 
     it('is over also where a newer site has another name for that', async () => {

@@ -4,15 +4,18 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CorePageComponent } from '@components/page/page';
 import { CorePageContent } from '@navigation/page-content';
+import { CoreScreen } from '@navigation/screen';
 import { CoreError } from '@classes/error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/promises';
 
+import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
-import type { AddonModQuizAttemptData, AddonModQuizQuizData } from '../../providers/records';
+import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
+import type { AddonModQuizAttemptData, AddonModQuizQuestionWSData, AddonModQuizQuizData } from '../../providers/records';
 
 interface Shown {
     quiz: AddonModQuizQuizData;
@@ -20,6 +23,8 @@ interface Shown {
     /** HTML. */
     feedback: string;
     canReview: boolean;
+    /** What was handed in here, as long as the site has nothing to review. */
+    waiting: AddonModQuizQuestionWSData[];
 }
 
 /** How one attempt of the user stands, and the way into its review. */
@@ -28,7 +33,7 @@ interface Shown {
     templateUrl: './attempt.html',
     styleUrls: ['../player/player.scss', '../review/review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CorePageComponent, CoreFormatTextDirective, IonButton, TranslatePipe],
+    imports: [AddonModQuizQuestionListComponent, CorePageComponent, CoreFormatTextDirective, IonButton, TranslatePipe],
 })
 export class AddonModQuizAttemptPage implements OnInit {
     readonly attemptId = input.required({ transform: Number });
@@ -46,8 +51,18 @@ export class AddonModQuizAttemptPage implements OnInit {
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly nav = inject(NavController);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly translate = inject(TranslateService);
+
+    constructor() {
+        // What waited can be reviewed now, or has to be done again.
+        this.screen.on(
+            AddonModQuizSyncProvider.AUTO_SYNCED,
+            ({ activityId }) => Number(activityId) === this.quizId() && void this.content.load(),
+            this.siteId,
+        );
+    }
 
     ngOnInit(): void {
         void this.content.load();
@@ -82,7 +97,14 @@ export class AddonModQuizAttemptPage implements OnInit {
                 ? (await this.quizzes.getFeedbackForGrade(quiz.id, rescaledGrade, options)).feedbacktext
                 : '';
 
-        return { quiz, attempt, feedback, canReview };
+        return { quiz, attempt, feedback, canReview, waiting: found.finishedOffline ? await this.readWaiting(options) : [] };
+    }
+
+    /** From the device alone: it has all questions, and the site would want to know again what it was told at the start. */
+    private readWaiting(options: { siteId: string; cmId: number }): Promise<AddonModQuizQuestionWSData[]> {
+        const stored = { ...options, readingStrategy: CoreSitesReadingStrategy.OnlyCache, loadLocal: true };
+
+        return this.quizzes.getAttemptSummary(this.attemptId(), {}, stored).catch(() => []);
     }
 
     /** Whether this attempt may be looked at now. Some may only be later, so an older refusal does not count. */
