@@ -593,6 +593,11 @@ describe('the file pool', () => {
 
         const found = pool.getFilesOfText(text, listed);
         expect(found.map(({ fileurl }) => fileurl)).toEqual([listed[0].fileurl, elsewhere, foreign, drawn]);
+        // What the site draws can be had again, when only the line was lost.
+        await pool.prefetchPackage(siteId, listed, component, 1);
+        demo.control.fail('cut');
+        await expect(pool.prefetchPackage(siteId, [...listed, { fileurl: drawn }], component, 1)).rejects.toBeTruthy();
+        demo.control.behave();
         await pool.prefetchPackage(siteId, found, component, 1);
         expect(await Promise.all(found.map((file) => stateOf(file)))).toEqual([
             DOWNLOADED,

@@ -24,6 +24,14 @@ declare module './events' {
     }
 }
 
+/** What is said together: the same may keep several items of an activity waiting. */
+export function groupRefusedWork(works: readonly CoreRefusedWork[]): CoreRefusedWork[][] {
+    const getReason = ({ id, isheld, component, activityid, warning }: CoreRefusedWork) =>
+        isheld ? JSON.stringify([component, activityid, warning]) : id;
+
+    return [...Map.groupBy(works, getReason).values()];
+}
+
 /** Knows which items must not be sent now, when each was last synchronised, and what sites refused. */
 @Service()
 export class CoreSyncProvider {

@@ -69,5 +69,14 @@ describe('CoreRefusedWorkComponent', () => {
         await vi.waitUntil(() => element.querySelector('section') && !element.querySelector('blockquote'));
         dismiss();
         await vi.waitUntil(() => !element.querySelector('section'));
+
+        // What keeps two replies waiting is said once for their forum.
+        const place = { component: 'forum', activityId: 5, warning: 'Waits', isHeld: true };
+        await Promise.all([1, 2].map((itemId) => TestBed.inject(CoreSyncProvider).addNotice({ ...place, itemId })));
+        await vi.waitUntil(() => element.querySelector('section'));
+        expect(element.querySelectorAll('section')).toHaveLength(1);
+        dismiss();
+        await vi.waitUntil(() => !element.querySelector('section'));
+        expect(await TestBed.inject(CoreSyncProvider).getRefusedWork('forum', { activityId: 5 })).toEqual([]);
     });
 });

@@ -7,14 +7,14 @@ import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { FileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreRefusedWork, CoreSyncProvider } from '@providers/sync';
+import { CoreRefusedWork, CoreSyncProvider, groupRefusedWork } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 /** Work as the user reads it. */
 interface ShownWork {
-    work: CoreRefusedWork;
+    works: CoreRefusedWork[];
     warning: string;
     text: string;
     files: FileEntry[];
@@ -28,7 +28,7 @@ interface ShownWork {
 @Component({
     selector: 'core-refused-work',
     template: `
-        @for (shown of list(); track shown.work.id) {
+        @for (shown of list(); track shown.works[0].id) {
             <section class="core-refused-work" role="status">
                 <p class="core-refused-work-warning">
                     <core-icon name="warning-outline" color="warning" />
@@ -117,12 +117,12 @@ export class CoreRefusedWorkComponent {
         await this.utils.copyToClipboard(text);
     }
 
-    protected async dismiss({ work, text, files }: ShownWork): Promise<void> {
+    protected async dismiss({ works, text, files }: ShownWork): Promise<void> {
         // What the user wrote is nowhere else.
         if ((text || files.length) && !(await this.utils.promiseWorks(this.domUtils.showDeleteConfirm()))) {
             return;
         }
-        await this.sync.removeRefusedWork(work, this.siteId());
+        await Promise.all(works.map((work) => this.sync.removeRefusedWork(work, this.siteId())));
     }
 
     private async load(
@@ -140,14 +140,14 @@ export class CoreRefusedWorkComponent {
 
             return place ? this.sync.getRefusedWork(component, place, siteId) : [];
         };
-        const works = await read().catch(() => []);
+        const found = await read().catch(() => []);
 
         const list = await Promise.all(
-            works.map(async (work) => ({
-                work,
-                warning: this.toText(work.warning),
-                text: this.toText(work.text),
-                files: await this.sync.getRefusedFiles(work, siteId),
+            groupRefusedWork(found).map(async (works) => ({
+                works,
+                warning: this.toText(works[0].warning),
+                text: this.toText(works[0].text),
+                files: await this.sync.getRefusedFiles(works[0], siteId),
             })),
         );
         if (reading === this.reading) {

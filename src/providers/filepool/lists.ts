@@ -7,7 +7,7 @@ import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
-import { isFileOfSite } from '@providers/site/addresses';
+import { toOwnFileAddress } from '@providers/site/addresses';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -177,15 +177,15 @@ export class CoreFilepoolLists {
 
     /**
      * Whether the app can get no copy of a file, however often it asks: there is none, or whoever has it keeps it for themselves. Browsers
-     * don't tell that from a lost connection, so only for its own files the site is asked again.
+     * don't tell that from a lost connection, so only the site itself, which also draws formulas, is asked again.
      */
     private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
         if (isMissing(error) || this.utils.isWebServiceError(error)) {
             return true;
         }
         const fileurl = file.url || file.fileurl;
-        const site = await this.sites.getSite(siteId);
-        if (fileurl && this.app.isOnline() && !isFileOfSite(fileurl, site.getURL())) {
+        const siteUrl = (await this.sites.getSite(siteId)).getURL();
+        if (fileurl && this.app.isOnline() && !toOwnFileAddress(fileurl, siteUrl).startsWith(`${siteUrl}/`)) {
             return true;
         }
 

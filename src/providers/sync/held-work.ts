@@ -53,9 +53,9 @@ export class CoreHeldWork {
         return (this.tries.get(getKey(place, siteId)) ?? 0) >= TRIES;
     }
 
-    /** Tells people at once. What is told of an activity already is not said twice. */
+    /** Tells people at once. What is told of an item already is not said twice. */
     async tell(place: CoreHeldWorkPlace, warning: string, siteId: string): Promise<void> {
-        const told = await this.sync.getRefusedWork(place.component, { activityId: place.activityId }, siteId);
+        const told = await this.sync.getRefusedWork(place.component, { itemId: place.itemId }, siteId);
         if (!told.some((other) => other.warning === warning)) {
             await this.sync.addNotice({ ...place, warning, isHeld: true }, siteId);
         }

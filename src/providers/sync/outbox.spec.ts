@@ -510,7 +510,7 @@ describe('CoreOutbox', () => {
             compare: (a, b) => (a.time ?? 0) - (b.time ?? 0),
             getStuckId: ({ name }) => name,
             send: async (row, sending) => {
-                if (row.name === 'photo' && isTurnedAway) {
+                if (row.name.startsWith('photo') && isTurnedAway) {
                     uploads++;
                     throw { errorcode: 'uploadbroken', message: 'Turned away' };
                 }
@@ -527,6 +527,13 @@ describe('CoreOutbox', () => {
         expect(await sync.outbox.submit(row('next', 3))).toMatchObject({ sent: true });
         expect([uploads, await getWaiting()]).toEqual([3, ['photo']]);
         expect(await getRefused()).toEqual([expect.objectContaining({ itemid: 'photo', text: '' })]);
+
+        // The next one waits for the same reason, and must not seem to be lost.
+        await getDb().insertRecords('posts', [row('photo 2', 4)]);
+        for (let time = 0; time < 3; time++) {
+            await expect(sync.outbox.sync(1)).rejects.toBeTruthy();
+        }
+        expect((await getRefused()).map(({ itemid }) => itemid)).toEqual(['photo', 'photo 2']);
 
         isTurnedAway = false;
         await sync.outbox.sync(1);

@@ -336,6 +336,18 @@ describe('CoreLoginHelperProvider', () => {
             expect(sites.isLoggedIn()).toBe(false);
         });
 
+        it('asks nothing else for as long as the user thinks about whose login a browser has brought', async () => {
+            const siteId = await logIn(school.url);
+            school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
+            // The mark of the sign-on itself ends after some seconds.
+            const asked = helper.isUser('Jonas Lindqvist');
+            const alert = await overlays.nextAlert();
+            await helper.sessionExpired({ siteId });
+            expect(overlays.alerts).toHaveLength(1);
+            await alert.press('core.yes');
+            expect(await asked).toBe(true);
+        });
+
         it('leaves a logged-out account whose site cannot be reached, and only that', async () => {
             const siteId = await logIn(school.url);
             vi.spyOn(sites, 'checkSite').mockRejectedValue(new Error('No way'));

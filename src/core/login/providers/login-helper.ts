@@ -254,7 +254,7 @@ export class CoreLoginHelperProvider {
 
     /** Whether the user is the one whose account a browser has brought. Others are led to log in as themselves. */
     isUser(fullName: string): Promise<boolean> {
-        return this.signOn.isUser(fullName);
+        return this.session.isUser(fullName);
     }
 
     /** The identity provider that a sign-on went through. */

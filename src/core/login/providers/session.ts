@@ -44,6 +44,7 @@ export class CoreLoginSession {
 
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
     private isSSOConfirmShown = false;
+    private isAskingWho = false;
     private isOpeningReconnect = false;
     /** When the user was last led on at the new address of a site. */
     private ledOnAt = -Infinity;
@@ -101,11 +102,25 @@ export class CoreLoginSession {
     checkLogout(): void {
         if (
             this.signOn.takeOpened() &&
-            !this.app.isSSOAuthenticationOngoing() &&
+            !this.isAnswered() &&
             this.sites.getCurrentSite()?.isLoggedOut() &&
             this.isShown('CoreLoginReconnectPage')
         ) {
             void this.sites.logout();
+        }
+    }
+
+    /** As `CoreLoginSignOn.isUser`. Nothing else is asked meanwhile, however long the user thinks about it. */
+    async isUser(fullName: string): Promise<boolean> {
+        this.isAskingWho = true;
+        try {
+            const isUser = await this.signOn.isUser(fullName);
+            // Others are in the browser again.
+            this.waitingForBrowser = !isUser;
+
+            return isUser;
+        } finally {
+            this.isAskingWho = false;
         }
     }
 
@@ -279,7 +294,7 @@ export class CoreLoginSession {
     }
 
     private async logInWithBrowser(site: CoreSite, mustAsk: boolean, open: () => Promise<void>): Promise<void> {
-        if (this.app.isSSOAuthenticationOngoing() || this.isSSOConfirmShown || this.waitingForBrowser) {
+        if (this.isAnswered() || this.isSSOConfirmShown || this.waitingForBrowser) {
             return;
         }
 
@@ -309,6 +324,11 @@ export class CoreLoginSession {
             observer.off();
             this.isSSOConfirmShown = false;
         }
+    }
+
+    /** Whether a browser has brought a login that is not open yet. */
+    private isAnswered(): boolean {
+        return this.isAskingWho || this.app.isSSOAuthenticationOngoing();
     }
 
     /** Whether the user has neither left the account nor logged in again. */

@@ -22,7 +22,11 @@ describe('The search of messages', () => {
         await screen.search('Ann');
         const contacts = screen['contacts'];
         await Promise.all([screen.loadMore(contacts), screen.loadMore(contacts)]);
-        expect(contacts.results()).toEqual(people);
+        expect(contacts.entries()).toEqual(people);
+
+        // People come back after a while: what they had asked for stays.
+        await screen['found'].load();
+        expect(contacts.entries()).toEqual(people);
     });
 
     it('shows what was searched last, and nothing once the field was cleared', async () => {
@@ -38,7 +42,7 @@ describe('The search of messages', () => {
         vi.spyOn(provider, 'searchMessages').mockResolvedValue({ messages: [], canLoadMore: false });
         const screen = TestBed.createComponent(AddonMessagesSearchPage).componentInstance;
         const open = vi.spyOn(screen, 'openConversation').mockReturnValue();
-        const shown = () => screen['contacts'].results().map(({ fullname }) => fullname);
+        const shown = () => screen['contacts'].entries().map(({ fullname }) => fullname);
 
         const searches = [screen.search('slow'), screen.search('quick')];
         answers.get('quick')!.resolve();

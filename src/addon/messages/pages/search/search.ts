@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -7,7 +7,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import type { CoreListPart } from '@classes/paged-list';
+import { CoreListPart, CoreListPlace, CorePagedList } from '@classes/paged-list';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
@@ -28,30 +28,26 @@ type Result = AddonMessagesMember | AddonMessagesFoundMessage;
 
 const ERROR = 'addon.messages.errorwhileretrievingusers';
 
+const getKey = (result: Result): string => ('messageid' in result ? `message ${result.messageid}` : `user ${result.id}`);
+
 /** Results of one kind. */
-class ResultGroup<Found extends Result> {
-    readonly results = linkedSignal(() => this.getFirst()?.entries ?? []);
-    readonly canLoadMore = linkedSignal(() => !!this.getFirst()?.canLoadMore);
+class ResultGroup<Found extends Result> extends CorePagedList<Found> {
     readonly loadingMore = signal(false);
-    readonly loadMoreError = signal(false);
 
     /**
-     * @param getFirst Gives what a new search has found.
-     * @param read Finds more, from a place on.
+     * @param read Finds those from a place on.
+     * @param tellError Hears why no more came.
      */
     constructor(
         readonly titleString: string,
-        private readonly getFirst: () => CoreListPart<Found> | undefined,
-        readonly read: (from: number) => Promise<CoreListPart<Found>>,
-    ) {}
-
-    add({ entries, canLoadMore }: CoreListPart<Found>): void {
-        this.results.update((earlier) => [...earlier, ...entries]);
-        this.canLoadMore.set(canLoadMore);
+        read: (place: CoreListPlace) => Promise<CoreListPart<Found>>,
+        tellError: (error: unknown) => void,
+    ) {
+        super(read, getKey, tellError);
     }
 
     markBlocked(userId: number, isblocked: boolean): void {
-        this.results.update((results) => results.map((result) => (result.id === userId ? { ...result, isblocked } : result)));
+        this.entries.update((results) => results.map((result) => (result.id === userId ? { ...result, isblocked } : result)));
     }
 }
 
@@ -82,31 +78,25 @@ class ResultGroup<Found extends Result> {
 export class AddonMessagesSearchPage {
     /** What is looked for; empty before a search. */
     protected readonly query = signal('');
-    protected readonly found = new CorePageContent(async () => {
-        const [people, messages] = await Promise.all([
-            this.findPeople(0, AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH),
-            this.findMessages(0),
-        ]);
-
-        return { ...people, messages };
-    }, ERROR);
+    protected readonly found = new CorePageContent(() => Promise.all(this.groups.map((group) => group.load())), ERROR);
     protected readonly isSearching = computed(() => !!this.query() && !this.found.isLoaded());
+    protected readonly getKey = getKey;
     /** The key of the result opened last. */
     protected readonly selectedResult = signal<string | undefined>(undefined);
     protected readonly contacts = new ResultGroup(
         'addon.messages.contacts',
-        () => this.found.value()?.contacts,
-        async (from) => (await this.findPeople(from)).contacts,
+        async ({ from }) => (await this.findPeople(from)).contacts,
+        (error) => this.tellError(error),
     );
     protected readonly nonContacts = new ResultGroup(
         'addon.messages.noncontacts',
-        () => this.found.value()?.nonContacts,
-        async (from) => (await this.findPeople(from)).nonContacts,
+        async ({ from }) => (await this.findPeople(from)).nonContacts,
+        (error) => this.tellError(error),
     );
     protected readonly messages = new ResultGroup(
         'addon.messages.messages',
-        () => this.found.value()?.messages,
-        (from) => this.findMessages(from),
+        ({ from }) => this.findMessages(from),
+        (error) => this.tellError(error),
     );
     protected readonly people = [this.contacts, this.nonContacts];
     private readonly groups = [...this.people, this.messages];
@@ -136,36 +126,17 @@ export class AddonMessagesSearchPage {
 
     async search(query: string): Promise<void> {
         this.app.closeKeyboard();
-        this.found.reset();
-        this.query.set(query);
+        this.reset(query);
         await this.found.load();
         if (query === this.query()) {
             this.openFirst();
         }
     }
 
-    async loadMore<Found extends Result>(group: ResultGroup<Found>, done?: () => void): Promise<void> {
-        const query = this.query();
-        const from = group.results().length;
-        // Something else may be searched meanwhile, or a second tap ask for the same.
-        const isWanted = () => query === this.query() && from === group.results().length;
+    async loadMore<Found extends Result>(group: ResultGroup<Found>, done: () => void = () => undefined): Promise<void> {
         group.loadingMore.set(true);
-        group.loadMoreError.set(false);
-        try {
-            const part = await group.read(from);
-            if (isWanted()) {
-                group.add(part);
-            }
-        } catch (error) {
-            if (isWanted()) {
-                group.loadMoreError.set(true);
-                if (this.screen.isOnScreen()) {
-                    this.screen.showError(error, ERROR);
-                }
-            }
-        }
+        await group.loadMore(done);
         group.loadingMore.set(false);
-        done?.();
     }
 
     /** @param onInit Whether nobody has chosen it, so that it opens only beside the results. */
@@ -174,23 +145,22 @@ export class AddonMessagesSearchPage {
             return;
         }
         const conversationId = ('conversationid' in result && result.conversationid) || undefined;
-        this.selectedResult.set(this.getKey(result));
+        this.selectedResult.set(getKey(result));
         this.open(conversationId ? { conversationId } : { userId: result.id });
     }
 
     protected clear(): void {
+        this.reset('');
+    }
+
+    private reset(query: string): void {
         this.found.reset();
-        this.query.set('');
+        this.groups.forEach((group) => group.reset());
+        this.query.set(query);
     }
 
-    protected getKey(result: Result): string {
-        return 'messageid' in result ? `message ${result.messageid}` : `user ${result.id}`;
-    }
-
-    private async findPeople(
-        from: number,
-        limit?: number,
-    ): Promise<Record<'contacts' | 'nonContacts', CoreListPart<AddonMessagesMember>>> {
+    private async findPeople(from: number): Promise<Record<'contacts' | 'nonContacts', CoreListPart<AddonMessagesMember>>> {
+        const limit = from ? undefined : AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH;
         const found = await this.provider.searchUsers(this.query(), from, limit, this.siteId);
 
         return {
@@ -211,12 +181,18 @@ export class AddonMessagesSearchPage {
         return { entries: messages, canLoadMore };
     }
 
+    private tellError(error: unknown): void {
+        if (this.screen.isOnScreen()) {
+            this.screen.showError(error, ERROR);
+        }
+    }
+
     private open(talk: { conversationId: number } | { userId: number }): void {
         void this.splitView().push('AddonMessagesDiscussionPage', talk);
     }
 
     private openFirst(): void {
-        const [result] = this.groups.flatMap((group): readonly Result[] => group.results());
+        const [result] = this.groups.flatMap((group): readonly Result[] => group.entries());
         if (result) {
             this.openConversation(result, true);
         }

@@ -28,7 +28,7 @@ import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSyncProvider } from '@providers/sync';
+import { CoreSyncProvider, groupRefusedWork } from '@providers/sync';
 import { supportsInputKeyboard } from '@providers/utils/dom-elements';
 import { promiseWorks } from '@providers/utils/promises';
 
@@ -240,7 +240,7 @@ export class CoreMainMenuPage implements OnInit {
     }
 
     private async countRefused(siteId: string): Promise<void> {
-        const works = await this.sync.getAllRefusedWork(siteId).catch(() => []);
+        const works = groupRefusedWork(await this.sync.getAllRefusedWork(siteId).catch(() => []));
         this.refused.set(works.length ? String(works.length) : '');
     }
 
