@@ -5,10 +5,12 @@ import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreWSError } from '@providers/ws';
+import { CoreConstants } from '@singletons/constants';
 import { useActivities } from '@testing/activities';
 import { countAtOnce } from '@testing/count-at-once';
 import { logIn } from '@testing/demo-site';
@@ -499,13 +501,14 @@ describe('Workshops', () => {
         expect((await workshops.getAssessment(id, received.id)).reviewerid).toBe(received.reviewerid);
     });
 
-    it('can be gone on with where works have links, without a network once they were downloaded', async () => {
+    it('can be gone on with where works have links, and show their pictures, without a network once they were downloaded', async () => {
+        const picture = `${tests.site.url}/pix/shore.svg`;
         const module = await tests.getModule('Explain an idea with pebbles');
         const workshop = await getWorkshop(module.name);
         await tests.site.control.act('student', 'mod_workshop_add_submission', {
             workshopid: workshop.id,
             title: 'Waves',
-            content: '<p><a href="https://sea.example">Sea</a></p>',
+            content: `<p><a href="https://sea.example">Sea</a> <img src="${picture}"></p>`,
         });
         const [own] = await readSite(workshop.id);
         await TestBed.inject(AddonModWorkshopPrefetchHandler).prefetch(module, workshop.course);
@@ -514,6 +517,8 @@ describe('Workshops', () => {
         const options = { cmId: module.id, readingStrategy: CoreSitesReadingStrategy.Original };
         const { content } = await TestBed.inject(AddonModWorkshopProvider).getSubmission(workshop.id, own.id, options);
         expect(content).toContain('https://sea.example');
+        const state = await TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, picture);
+        expect(state).toBe(CoreConstants.DOWNLOADED);
     });
 
     it.each([

@@ -15,6 +15,7 @@ import { AddonModAssignOriginalTexts } from './original-texts';
 import type {
     AddonModAssignAssign,
     AddonModAssignListedSubmission,
+    AddonModAssignPlugin,
     AddonModAssignSubmission,
     AddonModAssignSubmissionsResult,
     AddonModAssignSubmissionStatus,
@@ -211,7 +212,9 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         const files = await Promise.all(
             attempts.flatMap(({ submission: work = submission, feedbackplugins = [] }) => [
                 this.getSubmissionFiles(assign, work, siteId),
-                ...feedbackplugins.map((plugin) => this.feedbackPlugins.getPluginFiles(assign, work, plugin, siteId)),
+                ...feedbackplugins.map(async (plugin) =>
+                    this.addShown(plugin, await this.feedbackPlugins.getPluginFiles(assign, work, plugin, siteId)),
+                ),
             ]),
         );
 
@@ -224,9 +227,16 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         siteId: string,
     ): Promise<CoreWSExternalFile[]> {
         const { plugins = [] } = submission;
-        const files = plugins.map((plugin) => this.submissionPlugins.getPluginFiles(assign, submission, plugin, siteId));
+        const files = plugins.map(async (plugin) =>
+            this.addShown(plugin, await this.submissionPlugins.getPluginFiles(assign, submission, plugin, siteId)),
+        );
 
         return (await Promise.all(files)).flat();
+    }
+
+    /** Texts also show what is no file of theirs, such as formulas. */
+    private addShown({ editorfields = [] }: AddonModAssignPlugin, files: CoreWSExternalFile[]): CoreWSExternalFile[] {
+        return this.filepoolProvider.getFilesOfText(editorfields.map(({ text }) => text).join(''), files);
     }
 
     private getOwnFiles(module: CoreCourseModuleData, assign: AddonModAssignAssign): CoreWSExternalFile[] {

@@ -61,20 +61,28 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
         ]);
         await this.downloadDetails(database, entries, options);
 
-        return getFilesOf(entries);
+        return this.getFilesOf(entries);
     }
 
     protected override async listFiles(
         { id }: AddonModDataDatabase,
         options: CoreActivityWSOptions,
     ): Promise<CoreWSExternalFile[]> {
-        return getFilesOf((await this.databases.getEntries(id, options)).entries);
+        return this.getFilesOf((await this.databases.getEntries(id, options)).entries);
     }
 
     protected override async hasMoreFiles({ id }: AddonModDataDatabase, options: CoreActivityWSOptions): Promise<boolean> {
         const { entries, totalcount } = await this.databases.getEntries(id, options);
 
         return entries.length < totalcount;
+    }
+
+    private getFilesOf(entries: AddonModDataEntry[]): CoreWSExternalFile[] {
+        return entries.flatMap(({ contents }) =>
+            Object.values(contents).flatMap(({ content, files = [] }) =>
+                this.filepoolProvider.getFilesOfText(content ?? '', files),
+            ),
+        );
     }
 
     /** Some are for several groups. */
@@ -115,6 +123,3 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
         ]);
     }
 }
-
-const getFilesOf = (entries: AddonModDataEntry[]): CoreWSExternalFile[] =>
-    entries.flatMap(({ contents }) => Object.values(contents).flatMap(({ files }) => files ?? []));

@@ -9,7 +9,7 @@ import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
-import type { AddonModWikiSubwikiPage, AddonModWikiWiki } from './records';
+import type { AddonModWikiPageContents, AddonModWikiSubwikiPage, AddonModWikiWiki } from './records';
 import { AddonModWikiSubwikiList } from './subwiki-list';
 import { AddonModWikiProvider } from './wiki';
 
@@ -76,7 +76,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
     ): Promise<CoreWSExternalFile[]> {
         const { courseId, siteId } = options;
         const subwikis = await this.wikis.getSubwikis(id, options);
-        const [files] = await Promise.all([
+        const [files, pages] = await Promise.all([
             this.getWikiFiles(id, options),
             this.getWikiPages(id, options).then((pages) => this.downloadPages(pages, options)),
             this.groups.getActivityGroupInfo(coursemodule, undefined, undefined, siteId, true),
@@ -85,13 +85,17 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
             this.courseProvider.getModuleBasicInfoByInstance(id, 'wiki', siteId),
         ]);
 
-        return files;
+        return this.filepoolProvider.getFilesOfText(pages.map(({ cachedcontent }) => cachedcontent).join(''), files);
     }
 
-    private async downloadPages(pages: AddonModWikiSubwikiPage[], options: CoreCourseDownloadOptions): Promise<void> {
+    private async downloadPages(
+        pages: AddonModWikiSubwikiPage[],
+        options: CoreCourseDownloadOptions,
+    ): Promise<AddonModWikiPageContents[]> {
         const times = await this.getEarlierTimes(options);
         const { PreferCache, OnlyNetwork } = CoreSitesReadingStrategy;
-        await inParts(pages, ({ id, timemodified }) =>
+
+        return inParts(pages, ({ id, timemodified }) =>
             this.wikis.getPageContents(id, {
                 ...options,
                 readingStrategy: times[id] === timemodified ? PreferCache : OnlyNetwork,

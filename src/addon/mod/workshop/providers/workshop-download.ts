@@ -17,17 +17,6 @@ import { AddonModWorkshopProvider } from './workshop';
 /** How many works are asked about at the same time. Each has several assessments, which are two requests each. */
 const WORKS_AT_ONCE = 5;
 
-const filesOf = ({ contentfiles = [], attachmentfiles = [] }: AddonModWorkshopSubmission): CoreWSExternalFile[] => [
-    ...contentfiles,
-    ...attachmentfiles,
-];
-
-const feedbackFilesOf = (assessments: AddonModWorkshopAssessment[]): CoreWSExternalFile[] =>
-    assessments.flatMap(({ feedbackattachmentfiles = [], feedbackcontentfiles = [] }) => [
-        ...feedbackattachmentfiles,
-        ...feedbackcontentfiles,
-    ]);
-
 /** Downloads workshops: the works and assessments that the user may see, and the forms of those that are still to be made. */
 @Service()
 export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<AddonModWorkshopData> {
@@ -92,8 +81,13 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
         return [
             ...this.filepoolProvider.getFilesOfText(workshop.instructauthors, instructauthorsfiles),
             ...this.filepoolProvider.getFilesOfText(workshop.instructreviewers, instructreviewersfiles),
-            ...[...submissions, ...toAssess].flatMap(filesOf),
-            ...feedbackFilesOf([...given, ...received.flat()]),
+            ...this.getFilesOfWorks([...submissions, ...toAssess]),
+            ...[...given, ...received.flat()].flatMap(
+                ({ feedbackauthor, feedbackattachmentfiles = [], feedbackcontentfiles = [] }) => [
+                    ...feedbackattachmentfiles,
+                    ...this.filepoolProvider.getFilesOfText(feedbackauthor ?? '', feedbackcontentfiles),
+                ],
+            ),
         ];
     }
 
@@ -110,7 +104,14 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
     ): Promise<CoreWSExternalFile[]> {
         const submissions = phase > WorkshopPhase.setup ? await this.workshops.getSubmissions(id, options).catch(() => []) : [];
 
-        return [...instructauthorsfiles, ...instructreviewersfiles, ...submissions.flatMap(filesOf)];
+        return [...instructauthorsfiles, ...instructreviewersfiles, ...this.getFilesOfWorks(submissions)];
+    }
+
+    private getFilesOfWorks(works: AddonModWorkshopSubmission[]): CoreWSExternalFile[] {
+        return works.flatMap(({ content, contentfiles = [], attachmentfiles = [] }) => [
+            ...this.filepoolProvider.getFilesOfText(content ?? '', contentfiles),
+            ...attachmentfiles,
+        ]);
     }
 
     private async downloadAssessments(
