@@ -45,19 +45,19 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     await expect(quiz).toContainText('Handed in on this device, not sent yet');
     await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeHidden();
 
+    // It is sent while it is looked over.
     await quiz.getByRole('button', { name: /Attempt 1/ }).click();
     const attempt = screen(app, 'addon-mod-quiz-attempt');
     await expect(attempt.getByRole('button', { name: /Question 3.*Answer saved/ })).toBeDisabled();
-    await attempt.getByRole('button', { name: 'Back' }).click();
-    await expect(attempt).toBeHidden();
-
     await context.setOffline(false);
+    await attempt.getByRole('button', { name: 'Review' }).click();
     const review = app.locator('page-addon-mod-quiz-review');
     await expect(review).toContainText(/Question 1\s*Correct/);
     await expect(review).toContainText(/Question 2\s*Incorrect/);
     await expect(review).toContainText(/Question 3\s*Correct/);
     await expect(review).toContainText(/Question 4\s*Partially correct/);
     await review.getByRole('button', { name: 'Back' }).click();
+    await attempt.getByRole('button', { name: 'Back' }).click();
     await expect(quiz).not.toContainText('not sent yet');
     await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
 });
