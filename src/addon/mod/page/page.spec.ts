@@ -74,6 +74,9 @@ describe('Pages', () => {
         expect(await isWhole()).toBe(true);
 
         control.changeModule(module.id, { content: '<p>The sun pulls too.</p>' });
+        // A change counts from the next second on, and what was downloaded before that is old again.
+        const changed = Math.ceil((Date.now() + 1) / 1000) * 1000;
+        await vi.waitUntil(() => Date.now() >= changed);
         control.forgetRequests();
         await screen.doRefresh();
         await vi.waitUntil(isWhole);
