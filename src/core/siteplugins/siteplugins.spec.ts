@@ -109,6 +109,13 @@ describe('the plug-ins of a site', () => {
         expect(templates).not.toEqual([]);
     });
 
+    it('come although the line drops when their methods are asked', async () => {
+        demo.control.installPlugins(['qtype_signal']);
+        demo.control.fail('cut', 'tool_mobile_get_content', 1);
+        await logIn(demo.url);
+        await vi.waitUntil(() => TestBed.inject(CoreQuestionDelegate).isQuestionSupported('signal'));
+    });
+
     it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {
         demo.control.installPlugins(['qtype_signal', 'local_tides']);
         const questions = TestBed.inject(CoreQuestionDelegate);

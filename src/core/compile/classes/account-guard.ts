@@ -30,7 +30,7 @@ export class AccountGuard {
             const functions = new Map<unknown, unknown>();
             guarded = new Proxy(service, {
                 get: (target, key) => {
-                    const value = Reflect.get(target, key, target);
+                    const value = Reflect.get(target, key, target) ?? getConstant(target, key);
                     if (typeof value !== 'function') {
                         return this.guardMember(value);
                     }
@@ -112,6 +112,13 @@ export class AccountGuard {
 
         return this.getOtherIds().some((id) => text.includes(id));
     }
+}
+
+/** Scripts have no classes, and find there too what a class has for all: names of events, states ... */
+function getConstant({ constructor }: object, key: PropertyKey): unknown {
+    const value = key in Function.prototype ? undefined : (constructor as unknown as Members)[key];
+
+    return typeof value === 'function' ? undefined : value;
 }
 
 /** Whether something belongs to the account, but has ways to others: services inside, or folders in a folder. */

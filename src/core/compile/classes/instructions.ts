@@ -1,4 +1,11 @@
-import { ɵɵpipe as createPipe, ɵɵvalidateAttribute as validateAttribute } from '@angular/core';
+import {
+    ɵɵlistener as createListener,
+    ɵɵpipe as createPipe,
+    ɵɵreference as getReference,
+    ɵɵvalidateAttribute as validateAttribute,
+} from '@angular/core';
+
+import { toPlain } from './to-plain';
 
 // What compiled templates of sites call of the framework. Without deferred blocks, animations and plurals: naming all of it
 // would make the first load larger for everyone.
@@ -49,7 +56,6 @@ export {
     ɵɵinterpolate7,
     ɵɵinterpolate8,
     ɵɵinterpolateV,
-    ɵɵlistener,
     ɵɵloadQuery,
     ɵɵnextContext,
     ɵɵpipeBind1,
@@ -73,7 +79,6 @@ export {
     ɵɵqueryAdvance,
     ɵɵqueryRefresh,
     ɵɵreadContextLet,
-    ɵɵreference,
     ɵɵrepeater,
     ɵɵrepeaterCreate,
     ɵɵrepeaterTrackByIdentity,
@@ -117,6 +122,16 @@ export function ɵɵpipe(index: number, name: string): unknown {
     } catch (error) {
         throw new Error(`The pipe "${name}" cannot be made`, { cause: error });
     }
+}
+
+/** What a template gives a name, as `#tabs`, it reads and calls. */
+export const ɵɵreference = (index: number): unknown => toPlain(getReference(index));
+
+/** Some events bring a part of the app, as that of tabs does. */
+export function ɵɵlistener(...[name, listen, target]: Parameters<typeof createListener>): typeof createListener {
+    createListener(name, (event) => listen(toPlain(event)), target);
+
+    return ɵɵlistener;
 }
 
 /** Whether a frame may fill the screen harms nobody. What confines a frame has to be there before it loads. */

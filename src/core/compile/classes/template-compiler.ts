@@ -83,7 +83,7 @@ export class TemplateCompiler {
             typeSourceSpan: this.facade.createParseSourceSpan('Component', NAME, ADDRESS),
             // The second one tells templates of the same shape apart, whose styles would be taken for each other's.
             selector: `core-site-template,[site-template-${++this.compiled}]`,
-            template: convertStyles(template),
+            template: convertIcons(convertStyles(template)),
             host: {},
             propMetadata: {},
             inputs: [],
@@ -124,6 +124,9 @@ const convertStyles = (template: string): string =>
         .replace(/(?<=<style[^>]*>)[^<]+/gi, convertLengths)
         .replace(/(?<=\sstyle\s*=\s*")[^"]+/gi, convertLengths)
         .replace(/(?<=\sstyle\s*=\s*')[^']+/gi, convertLengths);
+
+/** The pictures of types of files, as `assets/img/files/pdf-64.png`, are drawings here. */
+const convertIcons = (template: string): string => template.replace(/(\bassets\/img\/files\/[a-z\d-]+?)-64\.png/g, '$1.svg');
 
 const BLOCK = /@(?:if|else|for|empty|switch|case|default|let)\b/;
 

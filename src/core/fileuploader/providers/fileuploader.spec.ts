@@ -16,6 +16,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { CoreAttachment, CoreFileUploaderProvider, CoreLocalAttachment } from './fileuploader';
+import { CoreFileUploaderProviderForScripts } from './fileuploader-for-scripts';
 
 const folder = 'sites/1/offlineexample/12';
 
@@ -95,6 +96,12 @@ describe('CoreFileUploaderProvider', () => {
         uploader.clearTmpFiles([...chosen, ...uploader.markOfflineFiles(stored)]);
         await vi.waitFor(async () => expect(await files.getDirectoryContents('tmp')).toEqual([]));
         expect(await uploader.getStoredFiles(folder)).toHaveLength(2);
+
+        // A script is done with them.
+        const scripts = TestBed.inject(CoreFileUploaderProviderForScripts);
+        scripts.clearTmpFiles(uploader.markOfflineFiles(await uploader.getStoredFiles(folder)).slice(0, 1));
+        scripts.clearTmpFiles((await uploader.getStoredFiles(folder)).slice(1));
+        await vi.waitFor(async () => expect(namesOf(await uploader.getStoredFiles(folder))).toEqual(['photo.jpg']));
     });
 
     it('keeps exactly what a form holds when it is stored again', async () => {

@@ -2,6 +2,7 @@ import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@an
 
 import type { CoreDelegateHandler } from '@providers/delegate';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSitePluginsCourseRestrictHandler } from '../classes/handlers/course-restrict-handler';
 import { CORE_SITE_PLUGINS_KINDS } from '../classes/handlers/kinds';
@@ -18,6 +19,7 @@ export class CoreSitePluginsRegistration {
     private readonly injector = inject(EnvironmentInjector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsHelperProvider');
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly kinds = inject(CoreSitePluginsKindsProvider)
         .load()
         .then((kinds) => new Map(Object.entries({ ...CORE_SITE_PLUGINS_KINDS, ...kinds })));
@@ -71,7 +73,7 @@ export class CoreSitePluginsRegistration {
         return true;
     }
 
-    /** What the method gives is kept, so that the handler's screens need no request. A failure only costs this handler. */
+    /** What the method gives is kept, so that the handler's screens need no request. What a site or an author does wrong only costs this handler. */
     private async registerWithMethod(
         kind: CoreSitePluginsKind,
         origin: CoreSitePluginsHandlerOrigin,
@@ -89,6 +91,10 @@ export class CoreSitePluginsRegistration {
             return true;
         } catch (error) {
             this.logger.error('Error executing main method', plugin.component, schema.method, error);
+            if (!this.utils.isWebServiceError(error) && !isScriptMistake(error)) {
+                // The connection was gone, and the plug-in is asked once more.
+                throw error;
+            }
 
             return false;
         }

@@ -1,5 +1,5 @@
 import { R3Identifiers } from '@angular/compiler';
-import { ChangeDetectionStrategy, Component, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, output, signal, Type, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
 
@@ -12,6 +12,17 @@ import { CoreCompileHtmlComponent } from './compile-html';
 
 type Data = Record<string, unknown>;
 
+@Component({ selector: 'core-test-ships', template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+class ShipsComponent {
+    readonly names = signal(['Tern']);
+    readonly added = output<ShipsComponent>();
+
+    add(name: string): void {
+        this.names.update((names) => [...names, name]);
+        this.added.emit(this);
+    }
+}
+
 @Component({
     selector: 'core-test-host',
     template: `
@@ -20,6 +31,7 @@ type Data = Record<string, unknown>;
             [javascript]="javascript()"
             [jsData]="data()"
             [forceCompile]="force()"
+            [extraImports]="parts()"
             (created)="instances.push($any($event))"
         />
         <b>{{ after() }}</b>
@@ -32,6 +44,7 @@ class HostComponent {
     readonly javascript = signal<string | undefined>(undefined);
     readonly data = signal<Data>({});
     readonly force = signal<unknown>(false);
+    readonly parts = signal<Type<unknown>[]>([]);
     readonly after = signal('after');
     readonly instances: Data[] = [];
     readonly compiled = viewChild.required(CoreCompileHtmlComponent);
@@ -106,6 +119,20 @@ describe('CoreCompileHtmlComponent', () => {
         document.dispatchEvent(new Event('click'));
         document.body.dispatchEvent(new Event('keyup'));
         await vi.waitFor(() => expect(element.querySelector('u')!.textContent).toBe('3'));
+    });
+
+    it('hands over parts of the app with plain values, by their names and in events', async () => {
+        host.parts.set([ShipsComponent]);
+        await show(
+            `<core-test-ships #ships (added)="last = $event.names.length"></core-test-ships><u (click)="ships.add('Gull')">{{ ships.names }}</u>
+             <i (click)="ships.names = ['Petrel']">{{ last }}</i><img src="assets/img/files/pdf-64.png" alt="" />`,
+        );
+        expect(element.querySelector('img')!.getAttribute('src')).toBe('assets/img/files/pdf.svg');
+        expect(seen()).toBe('Tern');
+        element.querySelector('u')!.click();
+        await vi.waitFor(() => expect(seen()).toBe('Tern,Gull2'));
+        element.querySelector('i')!.click();
+        await vi.waitFor(() => expect(seen()).toBe('Petrel2'));
     });
 
     it('has all that the compiler calls', () => {

@@ -20,9 +20,9 @@ it('the list of courses empties its filter when it is loaded anew, but keeps wha
     const shown = () => list.filteredCourses().map(({ fullname }) => fullname);
 
     const first = list.fetchCourses();
-    list['filter'].text.set('b');
+    list.filter.set('b');
     const second = list.fetchCourses();
-    list['filter'].text.set('c');
+    list.filter.set('c');
     loads[1].resolve(courses('a', 'b', 'c'));
     await second;
     loads[0].resolve(courses('a', 'b'));

@@ -47,12 +47,14 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
 
     /** Absent until the first load has ended. */
     readonly courses = signal<CoreCoursesUserCourse[] | undefined>(undefined);
-    readonly filteredCourses = computed(() => this.filter.apply(this.courses() ?? []));
+    readonly filteredCourses = computed(() => this.nameFilter.apply(this.courses() ?? []));
     readonly coursesLoaded = signal(false);
     readonly searchEnabled = signal(false);
     readonly downloadAllCoursesEnabled = signal(false);
 
-    protected readonly filter = new CoreCoursesNameFilter(() => this.filterField(), FOCUS_DELAY);
+    protected readonly nameFilter = new CoreCoursesNameFilter(() => this.filterField(), FOCUS_DELAY);
+    readonly filter = this.nameFilter.text;
+    readonly showFilter = this.nameFilter.isShown;
 
     private readonly download = new CoreCoursesCoursesDownload(() => this.courses() ?? []);
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
@@ -95,7 +97,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     /** Never fails: what went wrong is shown, and the earlier list stays. */
     @CoreReads()
     async fetchCourses(): Promise<void> {
-        const isFilterUntouched = this.filter.watch();
+        const isFilterUntouched = this.nameFilter.watch();
         const load = this.loads.begin();
         try {
             const courses = await this.coursesProvider.getUserCourses(false, this.siteId);
@@ -106,7 +108,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             this.courseIds = courses.map(({ id }) => id).join(',');
             this.courses.set(courses);
             if (!this.screen.isTakingOver && isFilterUntouched()) {
-                this.filter.text.set('');
+                this.nameFilter.text.set('');
             }
             void this.initPrefetchCoursesIcon();
         } catch (error) {
@@ -116,7 +118,8 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         }
     }
 
-    async refreshCourses(): Promise<void> {
+    /** @param refresher What a template of a site has people pull. */
+    async refreshCourses(refresher?: { complete(): unknown }): Promise<void> {
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
             this.courseOptions.clearAndInvalidateCoursesOptions(),
@@ -124,10 +127,11 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         ]);
         this.prefetchIconInitialized = false;
         await this.fetchCourses();
+        refresher?.complete();
     }
 
     switchFilter(): void {
-        this.filter.toggle();
+        this.nameFilter.toggle();
     }
 
     prefetchCourses(): Promise<void> {

@@ -147,6 +147,12 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.isEmpty.set(isBlank(this.editor().nativeElement));
     }
 
+    /** Empties the control too. */
+    clearText(): void {
+        this.setContent(null);
+        this.changeControl(null);
+    }
+
     protected richTextChanged(): void {
         this.styles().keep();
         this.hasColours.set(hasColours(this.editor().nativeElement));

@@ -126,7 +126,8 @@ export class CoreSiteHomeIndexComponent implements OnInit {
         }
     }
 
-    async doRefresh(): Promise<void> {
+    /** @param refresher What a template of a site has people pull. */
+    async doRefresh(refresher?: { complete(): unknown }): Promise<void> {
         const modules = this.section()?.modules;
         // A part that fails must not have the others loaded before they are done.
         await Promise.allSettled([
@@ -138,6 +139,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
             this.courseBlocks()?.invalidateBlocks(),
         ]);
         await Promise.allSettled([this.loadContent(), this.news()?.load(), this.courseBlocks()?.loadContent()]);
+        refresher?.complete();
     }
 
     private async refreshConfig(): Promise<void> {

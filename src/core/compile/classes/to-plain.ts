@@ -1,0 +1,48 @@
+import { isSignal, isWritableSignal } from '@angular/core';
+
+const known = new WeakMap<object, object>();
+
+/**
+ * A part of the app as templates of sites know it: with plain values in place of its signals.
+ *
+ * @param own What only templates find there.
+ */
+export function toPlain<T>(part: T, own: Record<PropertyKey, unknown> = {}): T {
+    if (typeof part !== 'object' || !part) {
+        return part;
+    }
+    let plain = known.get(part);
+    if (!plain) {
+        plain = Object.values(part).some(isSignal) ? describe(part, own) : part;
+        known.set(part, plain);
+    }
+
+    return plain as T;
+}
+
+function describe(part: object, own: Record<PropertyKey, unknown>): object {
+    return new Proxy(part, {
+        get: (_, name) => {
+            const value: unknown = Object.hasOwn(own, name) ? own[name] : Reflect.get(part, name);
+            if (isSignal(value)) {
+                return value();
+            }
+            if (typeof value !== 'function' || name === 'constructor' || Object.hasOwn(own, name)) {
+                return value;
+            }
+
+            // A new one each time would count as a change wherever a template hands it on.
+            return (own[name] = value.bind(part));
+        },
+        set: (_, name, value) => {
+            const member: unknown = Reflect.get(part, name);
+            if (isWritableSignal(member)) {
+                member.set(value);
+            } else {
+                own[name] = value;
+            }
+
+            return true;
+        },
+    });
+}
