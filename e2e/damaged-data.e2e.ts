@@ -1,4 +1,6 @@
-import { expect, logInAs, test } from './support.ts';
+import type { Page } from '@playwright/test';
+
+import { courseButton, expect, logInAs, test } from './support.ts';
 
 // They would answer with the app where another page of its address is asked for.
 test.use({ serviceWorkers: 'block' });
@@ -38,6 +40,15 @@ async function damageAccounts(): Promise<void> {
     }
 }
 
+/** Gives the worker that keeps the databases no files. */
+async function refuseFiles(app: Page, error: string): Promise<void> {
+    const refuse = `StorageManager.prototype.getDirectory = async () => { throw new DOMException('Refused', '${error}'); };`;
+    await app.route(/worker-[\w-]+\.js$/, async (route) => {
+        const response = await route.fetch();
+        await route.fulfill({ response, body: refuse + (await response.text()) });
+    });
+}
+
 test('accounts whose list was damaged are found again, though the last start has left its answers', async ({ app, site }) => {
     test.slow();
     await logInAs(app, site);
@@ -54,15 +65,25 @@ test('accounts whose list was damaged are found again, though the last start has
 
 test('accounts that a full device cannot read are not taken for none, and are there once it has room', async ({ app, site }) => {
     await logInAs(app, site);
-    const refuse = `StorageManager.prototype.getDirectory = async () => { throw new DOMException('No room', 'InvalidStateError'); };`;
-    await app.route(/worker-[\w-]+\.js$/, async (route) => {
-        const response = await route.fetch();
-        await route.fulfill({ response, body: refuse + (await response.text()) });
-    });
+    await refuseFiles(app, 'InvalidStateError');
     await app.reload();
     await expect(app.getByText('Your stored data cannot be opened')).toBeVisible();
 
     await app.unrouteAll();
     await app.getByRole('button', { name: 'Try again' }).click();
     await expect(app.getByRole('tablist', { name: 'Main menu' })).toBeVisible();
+});
+
+test('a browser that lets no page store anything opens the school all the same', async ({ app, site }) => {
+    await refuseFiles(app, 'SecurityError');
+    await app.addInitScript(() => {
+        const get = () => {
+            throw new DOMException('Access is denied for this document.', 'SecurityError');
+        };
+        Object.defineProperties(window, { localStorage: { get }, sessionStorage: { get } });
+    });
+    await app.reload();
+    await app.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(app, site);
+    await expect(courseButton(app)).toBeVisible();
 });

@@ -25,10 +25,8 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     await expect(review).toContainText(first);
 
     // The work can be read on while the comment is written.
-    await review
-        .locator('addon-mod-assign-feedback-comments')
-        .getByRole('button', { name: /Add|Edit/ })
-        .click();
+    const comment = review.locator('addon-mod-assign-feedback-comments').getByRole('button', { name: /Add|Edit/ });
+    await comment.click();
     const form = app.locator('page-addon-mod-assign-edit-feedback-modal');
     await form.locator('[contenteditable=true]').fill('Mind the scale.');
     const work = review.locator('.addon-mod-assign-work');
@@ -43,4 +41,10 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     await students.first().click();
     await expect(review).not.toContainText(first);
     expect(site.control.calls()).toContain('mod_assign_submit_grading_form');
+
+    // A comment stands beside its work, and beside nothing else.
+    await comment.click();
+    await expect(form).toBeVisible();
+    await openTab(app, 'Messages');
+    await expect(form).toHaveCount(0);
 });

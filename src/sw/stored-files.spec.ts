@@ -63,7 +63,7 @@ describe('stored files', () => {
     it('runs nothing that is stored, and lets the browser play and show the rest', async () => {
         const root = new MemoryFolder('');
         const texts = { 'new.py': 'Grüße', 'old.txt': new Uint8Array([0x47, 0x72, 0xfc, 0xdf, 0x65]) };
-        const others = ['a.html', 'a.xhtml', 'a.svg', 'a.xml', 'a.js', 'a.pdf', 'a.mp4', 'a.mp3', 'a.png'];
+        const others = ['a.html', 'a.xhtml', 'a.svg', 'a.xml', 'a.js', 'a.css', 'a.pdf', 'a.mp4', 'a.mp3', 'a.png'];
         for (const [name, content] of Object.entries({
             ...texts,
             ...Object.fromEntries(others.map((other) => [other, '123'])),
@@ -94,5 +94,8 @@ describe('stored files', () => {
         const typeOf = async (name: string) => (await ask(name, 'document')).headers.get('Content-Type');
         expect(await typeOf('new.py')).toBe('text/plain; charset=utf-8');
         expect(await typeOf('old.txt')).toBe('text/plain; charset=windows-1252');
+        // People read it as a text, and other style sheets import it.
+        expect(await typeOf('a.css')).toBe('text/plain; charset=utf-8');
+        expect((await ask('a.css', 'style')).headers.get('Content-Type')).toBe('text/css');
     });
 });

@@ -39,7 +39,9 @@ export async function serveStoredFile(
     }
 
     const type = mimetypeOf(file.name);
-    const shownType = READ.test(type) ? await textTypeOf(file) : type;
+    // A style sheet that another one imports counts only as what it is.
+    const isRead = READ.test(type) && request.destination !== 'style';
+    const shownType = isRead ? await textTypeOf(file) : type;
     const headers = new Headers({
         'Cache-Control': 'no-cache',
         'Content-Type': shownType,

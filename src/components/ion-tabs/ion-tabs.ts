@@ -19,6 +19,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -81,6 +82,7 @@ export class CoreIonTabsComponent implements OnDestroy {
 
     private readonly firstSelection = linkedSignal(() => this.selectedIndex());
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly id = `core-ion-tabs-${++tabSets}`;
     private readonly ready = Promise.withResolvers<void>();
@@ -204,7 +206,10 @@ export class CoreIonTabsComponent implements OnDestroy {
 
     protected async tapTab(tab: CoreIonTab): Promise<void> {
         if (tab !== this.selectedTab()) {
-            this.show(tab);
+            // What is written beside a page belongs to that page.
+            if (await this.modals.leaveAll()) {
+                this.show(tab);
+            }
         } else if (await this.confirmGoToRoot(tab)) {
             await tab.goToRoot(true);
         }

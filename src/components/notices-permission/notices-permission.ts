@@ -57,7 +57,7 @@ export class CoreNoticesPermissionComponent {
     });
 
     protected close(): void {
-        this.localStorage.set(CLOSED, 'true');
         this.isClosed.set(true);
+        this.localStorage.set(CLOSED, 'true');
     }
 }

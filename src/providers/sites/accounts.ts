@@ -139,11 +139,7 @@ export class CoreSiteAccounts {
 
     /** A guess that needs no database. It is wrong when the browser lost the mark, or would not take it. */
     mayHaveAny(): boolean {
-        try {
-            return this.localStorage.get(ACCOUNTS_MARK) !== null;
-        } catch {
-            return true;
-        }
+        return this.localStorage.get(ACCOUNTS_MARK) !== null;
     }
 
     /** Lets the next start know at once whether there are accounts. */
@@ -283,11 +279,7 @@ export class CoreSiteAccounts {
     }
 
     private wasLeft(id: string): boolean {
-        try {
-            return this.localStorage.get(LEFT_MARK + id) !== null;
-        } catch {
-            return false;
-        }
+        return this.localStorage.get(LEFT_MARK + id) !== null;
     }
 
     private markLeft(id: string): boolean {

@@ -9,6 +9,8 @@ import { DeviceOrientation, DeviceScreenOrientation } from '@device/screen-orien
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
 
+import { leaveTabNote, readTabNote, takeTabNote } from './tab-notes';
+
 /** What the app's entries in the browser's history hold: how many of them lie below. */
 interface AppEntry {
     steps?: number;
@@ -102,7 +104,7 @@ export class BrowserAppWindow extends DeviceAppWindow {
     readonly wasReloaded = this.findReload();
 
     reload(): void {
-        sessionStorage.setItem(OWN_RELOAD, 'true');
+        leaveTabNote(OWN_RELOAD, 'true');
         location.reload();
     }
 
@@ -131,18 +133,17 @@ export class BrowserAppWindow extends DeviceAppWindow {
 
     reloadOnce(cause: string, build: number): boolean {
         const key = `CoreReloadedFor${cause}`;
-        if (sessionStorage.getItem(key) === String(build)) {
+        // Without the note it would go on for ever.
+        if (readTabNote(key) === String(build) || !leaveTabNote(key, String(build))) {
             return false;
         }
-        sessionStorage.setItem(key, String(build));
         this.reload();
 
         return true;
     }
 
     private findReload(): boolean {
-        const isOwn = !!sessionStorage.getItem(OWN_RELOAD);
-        sessionStorage.removeItem(OWN_RELOAD);
+        const isOwn = !!takeTabNote(OWN_RELOAD);
         const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
         // A browser that was short of memory loads the page again too.
         const { wasDiscarded } = document as { wasDiscarded?: boolean };
@@ -182,7 +183,12 @@ export class BrowserKeyboard extends DeviceKeyboard {
 
 export class BrowserLocalStorage extends DeviceLocalStorage {
     get(key: string): string | null {
-        return localStorage.getItem(key);
+        try {
+            return localStorage.getItem(key);
+        } catch {
+            // Some browsers let no page store anything.
+            return null;
+        }
     }
 
     set(key: string, value: string): void {

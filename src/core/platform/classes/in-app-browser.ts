@@ -13,6 +13,7 @@ import {
 
 import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, openWithinTap } from './home-screen';
+import { takeTabNote } from './tab-notes';
 
 /** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
 const WATCH_INTERVAL = 300;
@@ -163,16 +164,10 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
 
     /** On a phone the tab of the app may be gone by then. */
     override takeAnswer(): string | undefined {
-        try {
-            const answer = sessionStorage.getItem(ANSWER);
-            sessionStorage.removeItem(ANSWER);
+        const answer = takeTabNote(ANSWER);
 
-            // Anybody can lead to that page.
-            return answer?.startsWith('://token=') ? answer : undefined;
-        } catch {
-            // Not every browser lets every page store something.
-            return undefined;
-        }
+        // Anybody can lead to that page.
+        return answer?.startsWith('://token=') ? answer : undefined;
     }
 
     open(url: string): InAppBrowserWindow {

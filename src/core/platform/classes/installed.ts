@@ -1,3 +1,5 @@
+import { leaveTabNote, readTabNote } from './tab-notes';
+
 /** Notes in a window that it belongs to the installed app: while it fills the screen, it looks like a tab that does. */
 const NOTE = 'quenlark-installed';
 
@@ -5,11 +7,11 @@ const NOTE = 'quenlark-installed';
 export function isInstalled(): boolean {
     const isIn = (mode: string) => window.matchMedia(`(display-mode: ${mode})`).matches;
     if (isIn('fullscreen')) {
-        return !!sessionStorage.getItem(NOTE);
+        return !!readTabNote(NOTE);
     }
     const isInstalled = isIn('standalone');
     if (isInstalled) {
-        sessionStorage.setItem(NOTE, 'true');
+        leaveTabNote(NOTE, 'true');
     }
 
     return isInstalled;

@@ -1,6 +1,8 @@
 import { Service, signal } from '@angular/core';
 import { ReplaySubject } from 'rxjs';
 
+import { leaveTabNote, readTabNote } from './tab-notes';
+
 /** Notes in the window that it has dealt with the notice that opened it, and need not after a reload. */
 const OPENED = 'quenlark-notice';
 
@@ -68,10 +70,10 @@ export class SystemNotices {
 
     private findOpening(): number | undefined {
         const id = new URLSearchParams(location.search).get('notice');
-        if (!id || sessionStorage.getItem(OPENED)) {
+        if (!id || readTabNote(OPENED)) {
             return undefined;
         }
-        sessionStorage.setItem(OPENED, id);
+        leaveTabNote(OPENED, id);
 
         return Number(id);
     }

@@ -7,6 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 
 import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
+import { leaveTabNote, takeTabNote } from '../classes/tab-notes';
 
 /** What holds the stored data while they belong to this tab. */
 export interface CoreStoreHolder {
@@ -116,16 +117,11 @@ export class CoreStoreAccess {
 
     /** Waiting tabs get the data as soon as this page ends. If it was only loaded again, they give them back. */
     private returnToData(): void {
-        try {
-            this.isBack = !!sessionStorage.getItem(LEFT_WITH_DATA);
-            // Only while no page is there: a copy of the tab would take it along.
-            sessionStorage.removeItem(LEFT_WITH_DATA);
-            // A tab that nobody has turned to may be loaded again as it gets the data.
-            const hasData = () => this.letGo && this.currentState() !== 'elsewhere';
-            window.addEventListener('pagehide', () => hasData() && sessionStorage.setItem(LEFT_WITH_DATA, 'true'));
-        } catch {
-            // A page that may store nothing shares nothing either.
-        }
+        // It is there only while no page is: a copy of the tab would take it along.
+        this.isBack = !!takeTabNote(LEFT_WITH_DATA);
+        // A tab that nobody has turned to may be loaded again as it gets the data.
+        const hasData = () => this.letGo && this.currentState() !== 'elsewhere';
+        window.addEventListener('pagehide', () => hasData() && leaveTabNote(LEFT_WITH_DATA, 'true'));
     }
 
     /** Asks the tab that has the data to let go of them. */
