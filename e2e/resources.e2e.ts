@@ -6,7 +6,7 @@ import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/mo
 
 import { shipsBell } from '../demo-site/school/sound.ts';
 import { offerServices } from './services.ts';
-import { courseButton, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { courseButton, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -80,11 +80,16 @@ test('files of each kind open from the device, and pages play with what lies bes
     await count();
 });
 
-test('a page with a film costs a phone little until somebody plays the film', async ({ app, context, site }) => {
+test('a page with a film costs a phone little until somebody plays the film, which rests when it is covered for long', async ({
+    app,
+    context,
+    site,
+}) => {
     const [name, megabyte] = ['Why there are tides', 2 ** 20];
     const film = readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`);
     site.control.changeFile(name, 'content/0/tides.webm', Buffer.concat([film, Buffer.alloc(50 * megabyte)]));
     await offerServices(app);
+    await app.clock.install();
     await app.reload();
     await logInAs(app, site);
     const network = await context.newCDPSession(app);
@@ -101,6 +106,26 @@ test('a page with a film costs a phone little until somebody plays the film', as
     }, site.control.findModule(name));
     // Players read ahead.
     expect(bytes).toBeLessThan(8 * megabyte);
+
+    // Also while another page hides it.
+    const player = app.locator('video');
+    const isPaused = () => player.evaluate((video: HTMLVideoElement) => video.paused);
+    await player.evaluate((video: HTMLVideoElement) => {
+        video.loop = true;
+
+        return video.play();
+    });
+    await followLink(app, `${site.url}/user/profile.php?id=11`, screen(app, 'user-profile'));
+    await expect(player).toBeHidden();
+    await app.clock.fastForward(60_000);
+    expect(await isPaused()).toBe(false);
+    await expect(async () => {
+        await app.clock.fastForward(3 * 60_000);
+        expect(await isPaused()).toBe(true);
+    }).toPass();
+    await app.goBack();
+    await expect(player).toBeVisible();
+    await expect.poll(isPaused).toBe(false);
 });
 
 test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {

@@ -10,6 +10,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 import { whenSettled } from '@singletons/idle';
 
+import { restCoveredFilms } from './covered-films';
 import { keepKeysInside } from './outgoing-keys';
 import { readStyleAddresses } from './style-addresses';
 
@@ -47,6 +48,7 @@ export class CoreExternalContentTreatment {
 
     constructor() {
         keepKeysInside();
+        restCoveredFilms();
         window.addEventListener('pointerover', (event) => void this.showCopy(event.composedPath()[0]));
     }
 

@@ -17,7 +17,7 @@ import { CoreReturns, type CoreReturnScreen } from './returns';
 const AGE_TIME = 8000;
 
 /** For how long people may look at something else in the app until a screen rests, in milliseconds. */
-const REST_TIME = 3 * 60_000;
+export const REST_TIME = 3 * 60_000;
 
 /** Codes of what a site refuses only for a while: somebody else is writing there, or it opens later. */
 const PASSING_REFUSALS = /locked|not_?open|notyet/;
