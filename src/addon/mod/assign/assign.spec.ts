@@ -31,6 +31,7 @@ import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
 import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignGrade, AddonModAssignListedSubmission, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
+import { getStudentKey, isBlindMarking } from './providers/statuses';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
@@ -431,26 +432,45 @@ describe('Assignments', () => {
         }
     });
 
-    it('show each grade in the list of all, which nobody reads again for it', async () => {
-        const siteId = await logIn(tests.site.url, 'teacher');
-        const assign = await findAssign('Sketches of a stone');
-        const getRows = async () => {
-            const readingStrategy = CoreSitesReadingStrategy.PreferCache;
-            const { submissions } = await assignments().getSubmissions(assign.id, { readingStrategy });
-            const rows = TestBed.inject(AddonModAssignSubmissionRows);
-            const { NEED_GRADING } = AddonModAssignProvider;
+    it.each([
+        ['Sketches of a stone', 'of one student', []],
+        ['A poem nobody signs', 'of one whose name is hidden', []],
+        ['A bridge, built together', 'of a member of a group', []],
+        ['A bridge, built together', 'of a member of a group whose work the site lists once', ['untidy']],
+    ] as const)('%s: the grade %s shows in the list of all, which nobody reads again for it', async (name, _whose, habits) => {
+        const { url, control, close } = await startDemoSite({ port: 0, quiet: true, habits: [...habits] });
+        try {
+            const siteId = await logIn(url, 'teacher');
+            const id = control.findModule(name);
+            control.changeModule(id, { settings: { teamAll: false, drafts: false } });
+            const { course } = await TestBed.inject(CoreCourseProvider).getModuleBasicInfo(id);
+            const assign = await assignments().getAssignment(course, id);
+            const plugindata = written('<p>Mine</p>');
+            await control.act('student', 'mod_assign_save_submission', { assignmentid: assign.id, plugindata });
+            const getRows = async () => {
+                const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+                const { submissions } = await assignments().getSubmissions(assign.id, { readingStrategy });
+                const rows = TestBed.inject(AddonModAssignSubmissionRows);
+                const changed = await rows.findChanged(assign, submissions!, siteId, readingStrategy);
+                const { NEED_GRADING } = AddonModAssignProvider;
+                const listed = await rows.getRows(assign, submissions!, 0, NEED_GRADING, siteId, changed, readingStrategy);
 
-            return rows.getRows(assign, submissions!, 0, NEED_GRADING, siteId, undefined, readingStrategy);
-        };
-        const [{ submitid }, ...others] = await getRows();
-        // Sites take work for changed that was graded within the same second.
-        tests.site.control.setClock(5);
-        tests.site.control.forgetRequests();
-        await assignments().submitGradingForm(assign.id, submitid!, assign.course, 12, -1, false, '', false, {}, {});
+                return listed.map(({ submitid }) => submitid!);
+            };
+            const [first, ...others] = await getRows();
+            expect(others).not.toEqual([]);
+            // Sites take work for changed that was graded within the same second.
+            control.setClock(5);
+            control.forgetRequests();
+            const key = getStudentKey({ hasBlindId: isBlindMarking(assign) }, first);
+            await assignments().submitGradingForm(assign.id, key, assign.course, 2, -1, false, '', false, {}, {});
 
-        expect((await getRows()).map((row) => row.submitid)).toEqual(others.map((row) => row.submitid));
-        const ofAll = /get_submissions|get_grades|list_participants/;
-        expect(tests.site.control.calls().filter((name) => ofAll.test(name))).toEqual([]);
+            expect(await getRows()).toEqual(others);
+            const ofAll = /get_submissions|get_grades|list_participants/;
+            expect(control.calls().filter((call) => ofAll.test(call))).toEqual([]);
+        } finally {
+            await close();
+        }
     });
 
     it.each([

@@ -26,7 +26,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from './records';
-import { getStudentKey, isBlindMarking, SubmissionStatus } from './statuses';
+import { getOwner, getStudentKey, isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 
 /** What the controls of a form hold, by name. */
@@ -217,8 +217,8 @@ export class AddonModAssignHelperProvider {
         const isBlind = isBlindMarking(assign);
 
         const listed = submissions.map(async (submission): Promise<AddonModAssignListedSubmission | undefined> => {
-            const { userid = 0, blindid } = submission;
-            const submitid = userid > 0 ? userid : (blindid ?? 0);
+            const { userid = 0 } = submission;
+            const submitid = getOwner(submission);
             const participant = participants.get(submitid);
             if (submitid <= 0 || !participant) {
                 return undefined;

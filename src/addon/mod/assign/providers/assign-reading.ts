@@ -21,6 +21,7 @@ import type {
     AddonModAssignListedSubmission,
     AddonModAssignParticipant,
     AddonModAssignPlugin,
+    AddonModAssignStanding,
     AddonModAssignSubmission,
     AddonModAssignSubmissionsResult,
     AddonModAssignSubmissionStatus,
@@ -218,34 +219,30 @@ export abstract class AddonModAssignReading {
     }
 
     /**
-     * Enters how a student stands into the stored lists of all, so that nobody has to read those again for one. For assignments that
-     * are `isListedByStudent`; without a status, the lists only become old.
+     * Enters how some students stand into the stored lists of all, so that nobody has to read those again for them. The lists are old
+     * from then on, also where nothing is entered.
      *
      * @param change Changes what is stored under a cache key.
      */
     enterIntoLists(
         assignId: number,
-        userId: number,
-        status: AddonModAssignSubmissionStatus | undefined,
+        standings: readonly AddonModAssignStanding[],
         change: CoreOutboxStoredAnswers['change'],
     ): void {
-        const { lastattempt, feedback } = status ?? {};
-        const submission = lastattempt?.submission;
-        const grade = feedback?.grade;
-        const isOwn = ({ userid }: { userid?: number }) => Number(userid) === userId;
         change<SubmissionsAnswer>(this.records.getAnswerKey(`${assignId}:submissions`, GET_SUBMISSIONS), ({ assignments }) => {
-            const [list] = assignments;
-            if (list && submission?.id) {
-                const place = list.submissions.findIndex(isOwn);
-                const entry = { ...list.submissions[place], ...submission, gradingstatus: lastattempt?.gradingstatus };
-                list.submissions.splice(place < 0 ? list.submissions.length : place, 1, entry);
+            const submissions = assignments[0]?.submissions;
+            if (submissions) {
+                standings.forEach((standing) => enterSubmission(submissions, standing));
             }
         });
+        const given = standings.flatMap(({ status }) => status.feedback?.grade ?? []);
         change<GradesAnswer>(this.records.getAnswerKey(`${assignId}:grades`, GET_GRADES), (answer) => {
             const { grades } = answer.assignments[0] ?? { grades: [] };
-            if (grade) {
-                const others = grades.filter((other) => !isOwn(other) || other.attemptnumber !== grade.attemptnumber);
-                answer.assignments = [{ assignmentid: assignId, grades: [...others, grade] }];
+            const isOlder = (one: AddonModAssignGrade) =>
+                given.some(({ userid, attemptnumber }) => userid === one.userid && attemptnumber === one.attemptnumber);
+            if (given.length) {
+                const others = grades.filter((grade) => !isOlder(grade));
+                answer.assignments = [{ assignmentid: assignId, grades: [...others, ...given] }];
             }
         });
     }
@@ -448,5 +445,32 @@ export abstract class AddonModAssignReading {
             groupId: site.isVersionGreaterEqualThan('3.5') ? groupId || 0 : 0,
             isBlind: !!userId && !!isBlind,
         };
+    }
+}
+
+/** Sites list what a group has handed in once, or for each member. Only what belongs to one student says how that one is graded. */
+function enterSubmission(
+    submissions: AddonModAssignSubmission[],
+    { userId, isBlind, status: { lastattempt } }: AddonModAssignStanding,
+): void {
+    const { submission, teamsubmission, gradingstatus } = lastattempt ?? {};
+    const work = teamsubmission ?? submission;
+    if (!work?.id) {
+        return;
+    }
+    const isOwn = (entry: AddonModAssignSubmission) => statuses.getOwner(entry) === userId;
+    const isOfTeam = (entry: AddonModAssignSubmission) =>
+        !!teamsubmission && !statuses.getOwner(entry) && (entry.groupid ?? 0) === (teamsubmission.groupid ?? 0);
+    if (!submissions.some((entry) => isOwn(entry) || isOfTeam(entry))) {
+        submissions.push({ ...work, ...(isBlind ? { userid: 0, blindid: userId } : { userid: userId }) });
+    }
+    const own = submissions.find(isOwn);
+    const sharedId = teamsubmission && own?.id;
+    for (const entry of submissions.filter((other) => other === own || other.id === sharedId || isOfTeam(other))) {
+        const { userid, blindid, groupid } = entry;
+        Object.assign(entry, work, { userid, blindid, groupid });
+    }
+    if (own) {
+        own.gradingstatus = gradingstatus;
     }
 }

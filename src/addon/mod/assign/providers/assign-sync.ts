@@ -25,9 +25,10 @@ import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
     AddonModAssignKnownGrade,
+    AddonModAssignStanding,
     AddonModAssignSubmissionStatus,
 } from './records';
-import { getFeedbackOfEarlier, getGradedDate, isBlindMarking, isGiven, isListedByStudent, SubmissionStatus } from './statuses';
+import { getFeedbackOfEarlier, getGradedDate, getOwner, isBlindMarking, isGiven, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender, isText } from './submission-sender';
 
 /** Who is graded before anything was handed in is in the first attempt. */
@@ -66,15 +67,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getEventData: () => ({ gradesBlocked: [] }),
     });
 
-    readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, AddonModAssignSubmissionStatus | void>({
+    readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, AddonModAssignStanding[] | void>({
         table: this.offline.grades,
         getItemId: ({ assignid, userid }) => this.getGradeSyncId(assignid, userid),
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
         hasArrived: (row, siteId) => this.hasGraded(row, siteId),
         readBack: (row, siteId) => this.readGrade(row, siteId),
-        updateStored: ({ assignid, userid }, { answer, change }) =>
-            this.assignments.enterIntoLists(assignid, userid, answer ?? undefined, change),
+        updateStored: ({ assignid }, { answer, change }) => this.assignments.enterIntoLists(assignid, answer ?? [], change),
         // All else that is known of the assignment, above all its long lists, is as true as before.
         getChange: ({ assignid, courseid }) => ({
             courseId: courseid,
@@ -143,27 +143,26 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Who opens a submission learns more than the list of them knew, which may be older. Then screens show the list anew. */
     async correctList(
         assign: AddonModAssignAssign,
-        { lastattempt, feedback }: AddonModAssignSubmissionStatus,
+        status: AddonModAssignSubmissionStatus,
         submitId: number,
         siteId: string,
     ): Promise<void> {
+        const { lastattempt } = status;
         const submission = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt);
         const stored = { cmId: assign.cmid, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         const { submissions = [] } = await this.assignments.getSubmissions(assign.id, stored);
         if (!submission?.id || submission.status === SubmissionStatus.new) {
             return;
         }
-        const listed = submissions.find(({ id }) => id === submission.id);
-        // What is listed once for a whole group does not say how each member is graded.
-        const listedGrading = listed?.userid || listed?.blindid ? listed.gradingstatus : undefined;
+        const own = submissions.find((entry) => getOwner(entry) === submitId);
+        const listed = own ?? submissions.find(({ id }) => id === submission.id);
         const isOld =
             listed?.status !== submission.status ||
             Number(listed.timemodified) < Number(submission.timemodified) ||
-            (listedGrading ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
+            // What is listed once for a whole group does not say how each member is graded.
+            (own?.gradingstatus ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
         if (isOld) {
-            if (isListedByStudent(assign)) {
-                await this.enterStatus(assign.id, submitId, lastattempt && { lastattempt, feedback }, siteId);
-            }
+            await this.enterStandings(assign.id, [{ userId: submitId, isBlind: isBlindMarking(assign), status }], siteId);
             const news = { assignId: assign.id, context: 'submission', submitId } as const;
             const result = { warnings: [], updated: true, gradesBlocked: [] };
             this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, { ...result, ...news }, siteId);
@@ -312,73 +311,73 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     /** Who corrects this grade, or gives one of its group another, must not be told that somebody else has changed it. */
-    private async readGrade(
-        row: AddonModAssignOfflineGradeEntry,
-        siteId: string,
-    ): Promise<AddonModAssignSubmissionStatus | undefined> {
+    private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<AddonModAssignStanding[]> {
         const { OnlyNetwork, Original } = CoreSitesReadingStrategy;
         const fresh = { siteId, readingStrategy: OnlyNetwork };
-        // A comment that is corrected begins as it was written.
-        const strategies = Object.keys(row.plugindata).length ? [OnlyNetwork, Original] : [OnlyNetwork];
-        const [{ assign, status }] = await Promise.all(
-            strategies.map((readingStrategy) => this.readStatus(row, { siteId, readingStrategy })),
-        );
-        const others = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
-        await inParts(others, (userid) => this.readStatus({ ...row, userid }, fresh));
+        const [{ standing }] = await Promise.all([
+            this.readStatus(row, fresh),
+            // A comment that is corrected begins as it was written.
+            Object.keys(row.plugindata).length && this.readStanding(row, { siteId, readingStrategy: Original }),
+        ]);
+        const mates = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
+        const others = await inParts(mates, (userid) => this.readStanding({ ...row, userid }, fresh));
 
-        return isListedByStudent(assign) ? status : undefined;
+        return [standing, ...others.map((other) => other.standing)];
     }
 
     /** Does for a grade that was sent without being stored what is done for the others when they leave this device. */
     async enterGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         await this.assignments.invalidateSubmissionStatuses(row.assignid, siteId);
-        await this.enterStatus(row.assignid, row.userid, await this.readGrade(row, siteId), siteId);
+        await this.enterStandings(row.assignid, await this.readGrade(row, siteId), siteId);
     }
 
-    private async enterStatus(
-        assignId: number,
-        userId: number,
-        status: AddonModAssignSubmissionStatus | undefined,
-        siteId: string,
-    ): Promise<void> {
+    private async enterStandings(assignId: number, standings: AddonModAssignStanding[], siteId: string): Promise<void> {
         const site = await this.sitesProvider.getSite(siteId);
         const entering: Promise<void>[] = [];
         this.assignments.enterIntoLists(
             assignId,
-            userId,
-            status,
+            standings,
             (cacheKey, change) => void entering.push(site.changeStored(cacheKey, change)),
         );
         await Promise.all(entering);
     }
 
+    /** Asks the site itself how the student stands who was graded here. */
+    private async readStanding(
+        row: AddonModAssignOfflineGradeEntry,
+        how: CoreOutboxQuestion,
+    ): Promise<{ assign: AddonModAssignAssign; standing: AddonModAssignStanding }> {
+        const { assign, userId } = await this.assignments.findStudent(row, how.siteId);
+        const isBlind = isBlindMarking(assign);
+        const status = await this.assignments.getSubmissionStatus(assign.id, { ...how, cmId: assign.cmid, userId, isBlind });
+
+        return { assign, standing: { userId, isBlind, status } };
+    }
+
     /** Asks the site itself how the attempt is graded that was graded here. */
     private async readStatus(
         row: AddonModAssignOfflineGradeEntry,
-        { siteId, ...how }: CoreOutboxQuestion,
+        how: CoreOutboxQuestion,
     ): Promise<{
-        assign: AddonModAssignAssign;
-        status: AddonModAssignSubmissionStatus;
+        standing: AddonModAssignStanding;
         known?: AddonModAssignKnownGrade;
         feedback?: AddonModAssignFeedback;
         isOver: boolean;
     }> {
-        const { assign, userId } = await this.assignments.findStudent(row, siteId);
-        const fresh = { ...how, cmId: assign.cmid, siteId };
-        const who = { userId, isBlind: isBlindMarking(assign) };
-        const status = await this.assignments.getSubmissionStatus(assign.id, { ...fresh, ...who });
+        const { assign, standing } = await this.readStanding(row, how);
+        const { status, userId } = standing;
         const graded = getGradedAttempt(row);
         const last = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt)?.attemptnumber;
         if (last === undefined || last <= graded) {
-            const known = await this.assignments.getKnownGrade(assign, userId, status, fresh);
+            const known = await this.assignments.getKnownGrade(assign, userId, status, how);
 
-            return { assign, status, known, feedback: status.feedback, isOver: false };
+            return { standing, known, feedback: status.feedback, isOver: false };
         }
         const earlier = status.previousattempts?.find(({ attemptnumber }) => attemptnumber === graded);
         const feedback = getFeedbackOfEarlier(earlier ?? { attemptnumber: graded });
         const gradeddate = isGiven(feedback) ? getGradedDate(feedback) : 0;
 
-        return { assign, status, known: { grade: feedback.grade?.grade, gradeddate }, feedback, isOver: true };
+        return { standing, known: { grade: feedback.grade?.grade, gradeddate }, feedback, isOver: true };
     }
 
     private hasGrade(known: { grade?: string } | undefined, { grade }: Pick<AddonModAssignOfflineGradeEntry, 'grade'>): boolean {

@@ -164,6 +164,14 @@ export interface AddonModAssignSubmissionStatus {
     warnings?: CoreWSExternalWarning[];
 }
 
+/** What a site says of one of the students. */
+export interface AddonModAssignStanding {
+    userId: number;
+    /** Whether `userId` is a blind id. */
+    isBlind: boolean;
+    status: AddonModAssignSubmissionStatus;
+}
+
 export interface AddonModAssignParticipant {
     /** Of the user, or the blind id. */
     id: number;

@@ -142,8 +142,8 @@ const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean 
 export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>
     !!assign.blindmarking && !assign.revealidentities;
 
-/** Whether the lists of all students name each with their own work, so that what one of them has done can be entered there. */
-export const isListedByStudent = (assign: AddonModAssignAssign): boolean => !assign.teamsubmission && !isBlindMarking(assign);
+/** Whose work it is, by the id or the blind id; 0 for that of a group. */
+export const getOwner = ({ userid = 0, blindid }: AddonModAssignSubmission): number => (userid > 0 ? userid : (blindid ?? 0));
 
 /**
  * Tells students apart in what graders leave on this device. A blind id is negative there: it may be the id of somebody else, who would

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { inParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -58,7 +59,7 @@ export class AddonModAssignSubmissionRows {
         const graded = new Set(grades.filter(({ grade }) => Number(grade ?? 0) >= 0).map(({ userid }) => userid));
         const gradedTeams = new Set(listed.filter(({ userid }) => graded.has(userid!)).map(({ groupid }) => groupid));
         const all = await inParts(listed, async (row) =>
-            row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, graded, gradedTeams, siteId)) } : row,
+            row.isOfTeam ? { ...row, ...(await this.findGrading(assign, row, graded, gradedTeams, options)) } : row,
         );
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const gradedAt = new Map<number, number>();
@@ -92,11 +93,12 @@ export class AddonModAssignSubmissionRows {
         assign: AddonModAssignAssign,
         submissions: AddonModAssignSubmission[],
         siteId: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<ReadonlySet<number>> {
         if (!isBlindMarking(assign)) {
             return new Set();
         }
-        const options = { cmId: assign.cmid, siteId, isBlind: true };
+        const options = { cmId: assign.cmid, siteId, isBlind: true, readingStrategy };
         const grades = await this.assignments.getAssignmentGrades(assign.id, options);
         // What is older than all grades cannot be newer than its own.
         const firstGrade = grades.reduce((first, { timemodified }) => Math.min(first, timemodified), Infinity);
@@ -116,14 +118,14 @@ export class AddonModAssignSubmissionRows {
         { userid, submitid, blindid, groupid }: AddonModAssignListedSubmission,
         graded: ReadonlySet<number>,
         gradedTeams: ReadonlySet<number | undefined>,
-        siteId: string,
+        readOptions: CoreActivityWSOptions,
     ): Promise<Pick<AddonModAssignListedSubmission, 'gradeddate' | 'gradingstatus'>> {
         const hasGrade = !!userid && graded.has(userid);
         // Who has handed in nothing may be missing among the grades, though their group has one.
         if (userid && !assign.markingworkflow && (hasGrade || !gradedTeams.has(groupid))) {
             return { gradingstatus: hasGrade ? GradingStatus.graded : GradingStatus.notGraded };
         }
-        const options = { userId: submitid, isBlind: !!blindid, cmId: assign.cmid, siteId };
+        const options = { ...readOptions, userId: submitid, isBlind: !!blindid };
         const status = await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined);
 
         return { gradingstatus: status?.lastattempt?.gradingstatus, gradeddate: status?.feedback?.gradeddate };

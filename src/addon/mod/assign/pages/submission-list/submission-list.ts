@@ -41,7 +41,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from '../../providers/records';
-import { isListedByStudent } from '../../providers/statuses';
 import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
 
 /** Who has handed in something for an assignment, and whose work waits for a grade. The work itself opens beside the list. */
@@ -128,12 +127,9 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         const userId = this.sites.getCurrentSiteUserId();
         const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
         const reload = (isOther: boolean) => {
-            const assign = this.assign();
-            if (isOther && this.loaded() && assign) {
-                // Whoever tells of a change has entered it into the stored lists, where that is possible.
-                void (isListedByStudent(assign)
-                    ? this.fetchAssignment(false, CoreSitesReadingStrategy.PreferCache)
-                    : this.refreshAllData(false));
+            if (isOther && this.loaded() && this.assign()) {
+                // Whoever tells of a change has entered it into the stored lists.
+                void this.fetchAssignment(false, CoreSitesReadingStrategy.PreferCache);
             }
         };
         const isThis = (assignId: unknown) => Number(assignId) === this.assign()?.id;
@@ -205,7 +201,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             this.shownGroupId.update((groupId) => this.groups.validateGroupId(groupId, info));
             await this.loadRows(readingStrategy);
             this.screen.loadError.set('');
-            void this.utils.ignoreErrors(this.loadChanged(assign, this.submissions));
+            void this.utils.ignoreErrors(this.loadChanged(assign, this.submissions, readingStrategy));
         } catch (error) {
             if (this.loads.isOutdated(load)) {
                 return;
@@ -215,12 +211,16 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         this.loaded.set(true);
     }
 
-    private async loadChanged(assign: AddonModAssignAssign, submissions: AddonModAssignSubmission[]): Promise<void> {
-        const changed = await this.rowsProvider.findChanged(assign, submissions, this.siteId);
+    private async loadChanged(
+        assign: AddonModAssignAssign,
+        submissions: AddonModAssignSubmission[],
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<void> {
+        const changed = await this.rowsProvider.findChanged(assign, submissions, this.siteId, readingStrategy);
         const isNews = changed.size > 0 || this.changed.size > 0;
         if (isNews && submissions === this.submissions && !this.screen.isGone) {
             this.changed = changed;
-            await this.loadRows();
+            await this.loadRows(readingStrategy);
         }
     }
 
