@@ -26,6 +26,8 @@ export interface CoreSiteWSPreSets {
     uniqueCacheKey?: boolean;
     /** One of `CoreSite.FREQUENCY_USUALLY`, `FREQUENCY_OFTEN`, `FREQUENCY_SOMETIMES`, `FREQUENCY_RARELY`. */
     updateFrequency?: number;
+    /** For how many milliseconds a stored answer is fresh, whatever its frequency. */
+    lifetime?: number;
     /** What the answer belongs to, to count and free the space that it takes. On a full device such answers are the last to go. */
     component?: string;
     componentId?: number;

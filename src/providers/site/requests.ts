@@ -337,7 +337,7 @@ export class CoreSiteRequests {
         }
         const anyAge = omitExpires || forceOffline || !this.app.isOnline();
         const isStored = request.isRepeated && !forceOffline && this.app.isOnline();
-        const delay = this.site.getExpirationDelay(updateFrequency);
+        const delay = request.preSets.lifetime ?? this.site.getExpirationDelay(updateFrequency);
         // Who loads the app again wants to see what is new.
         const usualLifetime = this.wasReloaded ? Math.min(delay, performance.now()) : delay;
         const lifetime = isStored ? Infinity : anyAge ? undefined : usualLifetime;

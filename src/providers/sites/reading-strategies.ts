@@ -16,6 +16,7 @@ const preSets: Record<CoreSitesReadingStrategy, CoreSiteReadPreSets> = {
         getEmergencyCacheUsingCacheKey: false,
         standIn: undefined,
     },
+    [CoreSitesReadingStrategy.JustRead]: { lifetime: 30_000, emergencyCache: false },
 };
 
 /** A copy each time: callers lay it over presets of their own. */

@@ -105,6 +105,8 @@ export enum CoreSitesReadingStrategy {
      * addresses of their files. The site is asked; without it, an older answer of this kind serves.
      */
     Original = 4,
+    /** What the site said seconds ago will do, as to the screen from which people come. */
+    JustRead = 5,
 }
 
 /** Options that the reads of all activities take. */

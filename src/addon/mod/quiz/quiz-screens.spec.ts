@@ -407,6 +407,23 @@ describe('The screens of quizzes', () => {
         ]);
     });
 
+    it('begin with what was read of them seconds ago, and ask again once the site refuses that', async () => {
+        const { course, id } = await tests.getModule('Do you know the tides?');
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const quiz = await quizzes.getQuiz(course!, id);
+        await Promise.all([quizzes.getQuizAccessInformation(quiz.id), quizzes.getUserAttempts(quiz.id)]);
+        const open = () => TestBed.inject(AddonModQuizAttemptOpener).open(quiz, tests.siteId, { isGone: false } as CoreScreen);
+        tests.site.control.changeModule(id, { settings: { password: 'seagull' } });
+        tests.site.control.forgetRequests();
+        await expect(open()).rejects.toMatchObject({ errorcode: 'passworderror' });
+        expect(tests.site.control.calls()[0]).toBe('mod_quiz_start_attempt');
+
+        vi.spyOn(TestBed.inject(AddonModQuizHelperProvider), 'getPreflightData').mockResolvedValue({ quizpassword: 'seagull' });
+        const { access, play } = await open();
+        await access;
+        expect(play.attempt.state).toBe('inprogress');
+    });
+
     it('give every question of a long page its place at once, and its fields soon after', async () => {
         const { course, id } = await tests.getModule('Do you know the tides?');
         const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);

@@ -4,6 +4,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 
+import { AddonModQuizAccessRuleDelegate } from '../../providers/access-rules-delegate';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider, AddonModQuizPreflight } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
@@ -15,6 +16,8 @@ import type {
     AddonModQuizQuizWSData,
 } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
+
+const { JustRead } = CoreSitesReadingStrategy;
 
 /** An attempt that can be gone on with. */
 export interface AddonModQuizOpened {
@@ -32,19 +35,21 @@ export class AddonModQuizAttemptOpener {
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sync = inject(AddonModQuizSyncProvider);
 
     async open(quiz: AddonModQuizQuizWSData, siteId: string, screen: CoreScreen): Promise<AddonModQuizOpened> {
         const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
         const options = this.getOptions({ quiz, offline, siteId });
+        // Its times may have been changed, and the user is about to agree to them.
+        const current = offline || (await this.hasQuestions(quiz, siteId)) ? options : { ...options, readingStrategy: JustRead };
         const [accessInfo, attempts, syncTime, latest] = await Promise.all([
-            this.quizzes.getQuizAccessInformation(quiz.id, options),
-            this.quizzes.getUserAttempts(quiz.id, options),
+            this.quizzes.getQuizAccessInformation(quiz.id, current),
+            this.quizzes.getUserAttempts(quiz.id, current),
             this.sync.getSyncTime(quiz.id, siteId),
-            this.quizzes.getQuizById(quiz.course, quiz.id, options),
+            this.quizzes.getQuizById(quiz.course, quiz.id, current),
             this.clock.recall(siteId),
         ]);
-        // Its times may have been changed, and the user is about to agree to them.
         Object.assign(quiz, latest);
         await this.quizzes.loadFinishedOfflineData(attempts, siteId);
         const last = attempts.at(-1);
@@ -72,7 +77,11 @@ export class AddonModQuizAttemptOpener {
             siteId,
             isLeft: () => screen.isGone,
         };
-        const attempt = await this.helper.getAndCheckPreflightData(preflight);
+        const attempt = await this.helper.getAndCheckPreflightData(preflight).catch(async (error) => {
+            // What was read seconds ago may be why.
+            await this.quizzes.invalidateWithAttempt(quiz.id, quiz.course, 0, siteId);
+            throw error;
+        });
 
         return {
             play: { quiz, attempt, preflightData: preflight.preflightData, offline, siteId },
@@ -80,6 +89,14 @@ export class AddonModQuizAttemptOpener {
             page: preflight.page,
             access: earlyAccess ?? getAccess(attempt),
         };
+    }
+
+    /** Whether its rules, as far as they are known, ask something before an attempt, such as for a password. */
+    private async hasQuestions(quiz: AddonModQuizQuizWSData, siteId: string): Promise<boolean> {
+        const stored = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyCache, siteId };
+        const access = await this.quizzes.getQuizAccessInformation(quiz.id, stored).catch(() => undefined);
+
+        return !access || this.rules.isPreflightCheckRequired(access.activerulenames, quiz, undefined, false, siteId);
     }
 
     /** Offline, answers are sought where they were downloaded to. Else an attempt may have changed with every answer. */
