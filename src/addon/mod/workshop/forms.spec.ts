@@ -1,8 +1,10 @@
-import { Component } from '@angular/core';
+import { Component, createComponent, EnvironmentInjector, Injector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { FormGroup } from '@angular/forms';
 
+import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -15,6 +17,7 @@ import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessmen
 import { AddonModWorkshopAssessmentStrategyComponent } from './components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from './components/evaluation/evaluation';
 import { WorkshopPhase } from './constants';
+import { AddonModWorkshopAssessmentPage } from './pages/assessment/assessment';
 import { AddonModWorkshopEditSubmissionPage } from './pages/edit-submission/edit-submission';
 import { AddonModWorkshopSubmissionPage } from './pages/submission/submission';
 import type { AddonModWorkshopSubmission } from './providers/records';
@@ -51,8 +54,11 @@ describe('Forms of workshops', () => {
     };
 
     it('leave of a work what its author does not change', async () => {
-        const { module, submissionid, read } = await handIn();
+        const { module, workshop, submissionid, read } = await handIn();
         const before = await read();
+        const told: object[] = [];
+        const { SUBMISSION_CHANGED } = AddonModWorkshopProvider;
+        TestBed.inject(CoreEventsProvider).on(SUBMISSION_CHANGED, (data) => told.push(data), tests.siteId);
         const open = async () => {
             const fixture = TestBed.createComponent(AddonModWorkshopEditSubmissionPage);
             const inputs = { module, courseId: module.course, submissionId: submissionid };
@@ -68,6 +74,8 @@ describe('Forms of workshops', () => {
         expect(page['form'].value.content).toMatch(/src="http[^"]+\/crab.png"/);
         await page['save']();
         expect(await read()).toEqual(before);
+        const data = { workshopId: workshop.id, cmId: module.id, submissionId: submissionid, siteId: tests.siteId };
+        expect(told).toEqual([data]);
 
         const again = await open();
         again['form'].patchValue({ title: 'Two crabs' });
@@ -130,6 +138,67 @@ describe('Forms of workshops', () => {
             assessmentid,
         })) as { assessment: { feedbackauthor: string } };
         expect(assessment.feedbackauthor).toBe('<p>Very good</p>');
+    });
+
+    it('are assessed in templates of sites, whose scripts have it saved and hear of it', async () => {
+        const name = 'A proof without words';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { phase: WorkshopPhase.assessment } });
+        const module = await tests.getModule(name);
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const workshop = await workshops.getWorkshop(module.course!, module.id);
+        const options = { cmId: module.id, siteId: tests.siteId };
+        const access = await workshops.getWorkshopAccessInformation(workshop.id, options);
+        const [{ id: assessmentId, reviewerid }] = await workshops.getReviewerAssessments(workshop.id, options);
+        const told: unknown[] = [];
+        const shown = createComponent(CoreCompileHtmlComponent, {
+            environmentInjector: TestBed.inject(EnvironmentInjector),
+            elementInjector: TestBed.inject(Injector),
+        });
+        shown.setInput('jsData', { workshop, access, assessmentId, reviewerid, told });
+        shown.setInput(
+            'javascript',
+            `this.CoreEventsProvider.on(this.AddonModWorkshopProvider.constructor.ASSESSMENT_SAVED, (data) => this.told.push(data));
+            this.save = async (form) => {
+                this.told.push(form.hasDataChanged());
+                await form.saveAssessment();
+                this.told.push(form.hasDataChanged());
+            };`,
+        );
+        shown.setInput(
+            'text',
+            `<addon-mod-workshop-assessment-strategy #form [workshop]="workshop" [access]="access" [assessmentId]="assessmentId"
+                [userId]="reviewerid" [strategy]="workshop.strategy" edit="true"></addon-mod-workshop-assessment-strategy>
+            <button class="save" (click)="save(form)">Save</button>`,
+        );
+        const element = shown.location.nativeElement as HTMLElement;
+        document.body.append(element);
+        await vi.waitFor(() => {
+            shown.changeDetectorRef.detectChanges();
+            expect(element.querySelectorAll('fieldset')).toHaveLength(2);
+        });
+        element.querySelectorAll('fieldset').forEach((choice) => choice.querySelector('input')!.click());
+        element.querySelector<HTMLElement>('.save')!.click();
+        await vi.waitUntil(() => told.length > 2);
+        expect(told).toEqual([true, { workshopId: workshop.id, assessmentId, userId: reviewerid, siteId: tests.siteId }, false]);
+        // It would look at its screen again and again, also when the tests are over.
+        shown.destroy();
+    });
+
+    it('show an assessment to whom a plug-in brings with no more than its work', async () => {
+        const name = 'A proof without words';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { phase: WorkshopPhase.closed } });
+        const module = await tests.getModule(name);
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const workshop = await workshops.getWorkshop(module.course!, module.id);
+        const [{ id: assessmentId, submissionid }] = await workshops.getReviewerAssessments(workshop.id);
+        const submission = await workshops.getSubmission(workshop.id, submissionid);
+        const fixture = TestBed.createComponent(AddonModWorkshopAssessmentPage);
+        const inputs = { submission, submissionId: submissionid, assessmentId, courseId: module.course };
+        Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitFor(() => expect(element.textContent).toContain(submission.title));
+        expect(element.textContent).toContain(name);
     });
 
     it('keep what a reviewer entered for the criteria when the app is stopped', async () => {

@@ -52,6 +52,10 @@ export interface CoreCourseActivityFormPlace {
     courseId: number;
     /** Key of the text that is shown when the site refuses it without a word. */
     errorMessage: string;
+    /** Tells the other screens. By default they hear that something was written for the module. */
+    announce?(isSent: boolean): void;
+    /** Whether the page stays open. The form is over all the same. */
+    stays?: boolean;
 }
 
 /**
@@ -77,8 +81,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
-        hasChanged: () =>
-            this.hasChanged() || (!!this.original && this.uploader.areFileListDifferent(this.files, this.original.files)),
+        hasChanged: () => this.hasChanges(),
         // Files tell it themselves.
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
@@ -163,15 +166,23 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return this.unsaved.canLeave(isCovered);
     }
 
+    /** Whether anything is not as it was when the form opened. */
+    hasChanges(): boolean {
+        return this.hasChanged() || (!!this.original && this.uploader.areFileListDifferent(this.files, this.original.files));
+    }
+
     hasBegun(): Promise<boolean> {
         return this.unsaved.hasBegun();
     }
 
-    /** Sends a row with the files of the form, or keeps it for later, and closes the page. If the site refuses it, the form stays. */
-    async send(row: Omit<Row, 'files'>, place: CoreCourseActivityFormPlace): Promise<void> {
+    /**
+     * Sends a row with the files of the form, or keeps it for later, and closes the page. If the site refuses it, the form stays. Gives
+     * whether it was done.
+     */
+    async send(row: Omit<Row, 'files'>, place: CoreCourseActivityFormPlace): Promise<boolean> {
         const { outbox, outboxFiles } = this.options;
         let complete = row as Row;
-        await this.sendBy(async (draft) => {
+        return this.sendBy(async (draft) => {
             complete = (await outboxFiles?.store(row, this.files, this.siteId)) ?? complete;
             try {
                 return (await outbox.submit(complete, this.siteId, undefined, draft)).sent;
@@ -192,8 +203,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
      */
     async sendBy(
         send: (draft: CoreOutboxDraft) => Promise<boolean>,
-        { module, courseId, errorMessage }: CoreCourseActivityFormPlace,
-    ): Promise<void> {
+        { module, courseId, errorMessage, announce, stays }: CoreCourseActivityFormPlace,
+    ): Promise<boolean> {
         const work = {
             send: async () => {
                 try {
@@ -211,14 +222,20 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
                     throw error;
                 }
             },
-            showResult: (isSent: boolean) => {
-                this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: module.id, isSent }, this.siteId);
-
-                return this.leave(isSent);
+            showResult: async (isSent: boolean) => {
+                if (announce) {
+                    announce(isSent);
+                } else {
+                    this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: module.id, isSent }, this.siteId);
+                }
+                if (!stays) {
+                    await this.leave(isSent);
+                }
             },
             errorMessage,
         };
-        await this.sender.send(work, module, courseId, this.siteId);
+
+        return this.sender.send(work, module, courseId, this.siteId);
     }
 
     /** Closes the page, wherever it stands. */

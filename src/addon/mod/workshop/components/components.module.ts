@@ -1,5 +1,6 @@
 import {
     AddonModWorkshopAssessmentForTemplatesComponent,
+    AddonModWorkshopAssessmentStrategyForTemplatesComponent,
     AddonModWorkshopSubmissionForTemplatesComponent,
 } from './for-templates/for-templates';
 import { AddonModWorkshopIndexComponent } from './index/index';
@@ -9,4 +10,5 @@ export const AddonModWorkshopComponentsModule = [
     AddonModWorkshopIndexComponent,
     AddonModWorkshopSubmissionForTemplatesComponent,
     AddonModWorkshopAssessmentForTemplatesComponent,
+    AddonModWorkshopAssessmentStrategyForTemplatesComponent,
 ] as const;

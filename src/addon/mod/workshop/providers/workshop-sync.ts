@@ -6,6 +6,7 @@ import type { CoreFileDescription } from '@core/fileuploader/providers/fileuploa
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { mergeShownText } from '@providers/sites/read-original';
 import { askSite, CoreOutboxQuestion, isSameValue, isSameWriting } from '@providers/sync/arrival';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { findChanges } from '@providers/utils/changes';
 import { getLastSecond } from '@providers/utils/time';
@@ -32,6 +33,12 @@ import {
     type AddonModWorkshopOfflineSubmissionEvaluation as SubmissionEvaluation,
     type AddonModWorkshopShownEvaluation,
 } from './workshop-offline';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        addon_mod_workshop_autom_synced: CoreEventSiteData & CoreSyncResult & { activityId: string; workshopId: number };
+    }
+}
 
 /** What is on the site after something was sent: the record as it is there now, if it could be read. */
 interface Taken<T> {

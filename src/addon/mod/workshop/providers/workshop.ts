@@ -1,7 +1,8 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@providers/site';
 import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { readPages } from '@providers/utils/promises';
@@ -28,6 +29,26 @@ import type {
     AddonModWorkshopSubmission,
 } from './records';
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** A work was handed in, changed, deleted or graded. */
+        [AddonModWorkshopProvider.SUBMISSION_CHANGED]: CoreEventSiteData & {
+            workshopId: number;
+            cmId: number;
+            /** Absent for a work that the site does not know. */
+            submissionId?: number;
+        };
+        /** Somebody has assessed a work, or a teacher an assessment. */
+        [AddonModWorkshopProvider.ASSESSMENT_SAVED]: CoreEventSiteData & {
+            workshopId: number;
+            assessmentId: number;
+            userId: number;
+        };
+        /** Assessments that are shown are to be read anew. */
+        [AddonModWorkshopProvider.ASSESSMENT_INVALIDATED]: CoreEventSiteData | undefined;
+    }
+}
+
 // Who has written or assessed a work may be kept from the user.
 const SUBMISSION = { id: 0, 'authorid?': 0, title: '', timemodified: 0 } as const;
 const ASSESSMENT = { id: 0, submissionid: 0, 'reviewerid?': 0, timemodified: 0 } as const;
@@ -49,6 +70,9 @@ interface WriteAnswer {
 export class AddonModWorkshopProvider {
     static readonly COMPONENT = 'bvaModWorkshop';
     static readonly PER_PAGE = REPORT_PAGE_SIZE;
+    static readonly SUBMISSION_CHANGED = 'addon_mod_workshop_submission_changed';
+    static readonly ASSESSMENT_SAVED = 'addon_mod_workshop_assessment_saved';
+    static readonly ASSESSMENT_INVALIDATED = 'addon_mod_workshop_assessment_invalidated';
 
     // How scripts of sites know what stands in `constants.ts`.
     static readonly PHASE_SETUP = WorkshopPhase.setup;
@@ -62,6 +86,7 @@ export class AddonModWorkshopProvider {
     static readonly EXAMPLES_VOLUNTARY = ExamplesMode.voluntary;
     static readonly EXAMPLES_BEFORE_SUBMISSION = ExamplesMode.beforeSubmission;
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -289,6 +314,26 @@ export class AddonModWorkshopProvider {
 
     logViewSubmission(submissionId: number, id: number, name?: string, siteId?: string): Promise<void> {
         return this.records.logView('mod_workshop_view_submission', { submissionid: submissionId }, id, name, siteId);
+    }
+
+    /** @param submissionId As the user's device knows it. */
+    announceSubmission(workshopId: number, cmId: number, submissionId: number | undefined, siteId: string): void {
+        const data = { workshopId, cmId, ...(Number(submissionId) > 0 && { submissionId }) };
+        this.events.trigger(AddonModWorkshopProvider.SUBMISSION_CHANGED, data, siteId);
+    }
+
+    announceAssessment(workshopId: number, assessmentId: number, siteId: string): void {
+        const userId = this.sites.getCurrentSiteUserId();
+        this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_SAVED, { workshopId, assessmentId, userId }, siteId);
+    }
+
+    /** Makes old what is known of a workshop, where assessments are shown. */
+    async refreshAssessments(workshopId: number, siteId: string): Promise<void> {
+        try {
+            await this.records.invalidateAnswers(workshopId, siteId);
+        } finally {
+            this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, undefined, siteId);
+        }
     }
 
     /** For what is read of a part of a workshop. `invalidateAnswers` of the workshop makes it old too. */

@@ -37,6 +37,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, readOriginal, takeOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
@@ -86,12 +87,15 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
 })
 export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     readonly workshop = input.required<AddonModWorkshopData>();
-    readonly module = input.required<CoreCourseModuleData>();
+    /** Of which the course notes that something was done. */
+    readonly module = input<CoreCourseModuleData>();
     readonly assessmentId = input.required<number>();
     /** When the assessment was changed last, as the page shows it: what stands below a new grade must be new too. */
     readonly modified = input<number>();
     /** Whether the user assesses; otherwise it only shows what somebody found. */
     readonly edit = input(false);
+    /** Whether something else has it saved, and decides what follows. */
+    readonly isPart = input(false);
 
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
     protected readonly getFeedback = getFeedback;
@@ -125,6 +129,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     private readonly injector = inject(Injector);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly screen = new CoreScreen();
     private readonly sync = inject(AddonModWorkshopSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -190,16 +195,16 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             const modified = this.modified();
             const isOutdated = this.shownModified !== undefined && modified !== this.shownModified;
             this.shownModified = modified;
-            if (isOutdated && !untracked(this.isEditing)) {
-                this.isOutdated = true;
-                void untracked(() => this.work.load());
+            if (isOutdated) {
+                untracked(() => this.reload());
             }
         });
+        this.screen.on(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, () => this.reload(), this.work.siteId);
         this.draft.followDrawn(
             () => this.isEditing() && this.work.isReady() && this.formElement(),
             () => ({
                 contextLevel: 'module',
-                contextInstanceId: this.module().id,
+                contextInstanceId: this.workshop().coursemodule,
                 elementId: 'answers',
                 extraParams: { assessment: this.assessmentId() },
             }),
@@ -222,16 +227,22 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         return this.isEditing() && this.work.hasBegun();
     }
 
-    protected async save(): Promise<void> {
+    hasChanges(): boolean {
+        return this.isEditing() && this.work.hasChanges();
+    }
+
+    /** Gives whether the site has it, or it waits to be sent. */
+    async save(): Promise<boolean> {
         await this.draft.ready;
         const workshop = this.workshop();
         const inputdata = await this.prepare();
         if (!inputdata) {
             void this.domUtils.showErrorModal('core.errorinvalidform', true);
 
-            return;
+            return false;
         }
-        await this.work.send(
+
+        return this.work.send(
             {
                 workshopid: workshop.id,
                 assessmentid: this.assessmentId(),
@@ -241,8 +252,21 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
                 timemodified: getLastSecond(),
                 shown: this.shownText,
             },
-            { module: this.module(), courseId: workshop.course, errorMessage: 'addon.mod_workshop.cannotsaveassessment' },
+            {
+                module: this.module() ?? { id: workshop.coursemodule, modname: 'workshop' },
+                courseId: workshop.course,
+                errorMessage: 'addon.mod_workshop.cannotsaveassessment',
+                announce: () => this.workshops.announceAssessment(workshop.id, this.assessmentId(), this.work.siteId),
+                stays: this.isPart(),
+            },
         );
+    }
+
+    private reload(): void {
+        if (!this.isEditing()) {
+            this.isOutdated = true;
+            void this.work.load();
+        }
     }
 
     /** What was written where a site shows the criteria in its own way. Nothing else would bring it back. */

@@ -104,6 +104,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     private readonly sync = inject(AddonModWorkshopSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly workshops = inject(AddonModWorkshopProvider);
     /** When what is evaluated was changed last on the site, as the teacher knows it. */
     private siteModified = 0;
     /** With what it began, or what waits did. */
@@ -170,6 +171,10 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
             module: this.module(),
             courseId: course,
             errorMessage: 'addon.mod_workshop.cannotsaveevaluation',
+            announce: () =>
+                assessment
+                    ? this.workshops.announceAssessment(id, assessment.id, this.work.siteId)
+                    : this.workshops.announceSubmission(id, this.module().id, this.submission().id, this.work.siteId),
         });
     }
 

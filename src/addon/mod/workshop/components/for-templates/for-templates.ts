@@ -7,6 +7,8 @@ import {
     inject,
     input,
     resource,
+    signal,
+    viewChild,
 } from '@angular/core';
 
 import type { CoreCourseModuleData } from '@core/course/providers/records';
@@ -24,6 +26,7 @@ import type {
 import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
 import { AddonModWorkshopOfflineProvider } from '../../providers/workshop-offline';
 import { AddonModWorkshopAssessmentComponent } from '../assessment/assessment';
+import { AddonModWorkshopAssessmentStrategyComponent } from '../assessment-strategy/assessment-strategy';
 import { AddonModWorkshopSubmissionComponent } from '../submission/submission';
 
 /** What templates of sites give to the rows of workshops, which open their pages by themselves there. */
@@ -129,5 +132,60 @@ export class AddonModWorkshopAssessmentForTemplatesComponent extends RowForTempl
             submissionId: submissionid,
             assessmentId: id,
         });
+    }
+}
+
+/** The form of an assessment, or what a reviewer has entered there. The script of the template has it saved. */
+@Component({
+    // Both have the name by which style sheets know them.
+    selector: 'addon-mod-workshop-assessment-strategy:not([isPart])',
+    template: `
+        @for (form of forms(); track form) {
+            <addon-mod-workshop-assessment-strategy
+                [workshop]="workshop()!"
+                [assessmentId]="assessmentId()!"
+                [edit]="edit()"
+                [isPart]="true"
+            />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModWorkshopAssessmentStrategyComponent],
+})
+export class AddonModWorkshopAssessmentStrategyForTemplatesComponent {
+    readonly workshop = input<AddonModWorkshopData>();
+    readonly assessmentId = input<number>();
+    readonly edit = input(false, { transform: booleanAttribute });
+
+    // The form finds these by itself.
+    readonly access = input<AddonModWorkshopAccess>();
+    readonly strategy = input<string>();
+    readonly userId = input<number>();
+
+    private readonly form = viewChild(AddonModWorkshopAssessmentStrategyComponent);
+    private readonly savedCount = signal(0);
+    /** Its place is taken a moment later. */
+    private savedForm?: AddonModWorkshopAssessmentStrategyComponent;
+    /** One, made anew for what was saved. */
+    protected readonly forms = computed(() => {
+        const [workshop, assessmentId] = [this.workshop(), this.assessmentId()];
+
+        return workshop && assessmentId ? [`${workshop.id} ${assessmentId} ${this.savedCount()}`] : [];
+    });
+
+    hasDataChanged(): boolean {
+        const form = this.form();
+
+        return !!form && form !== this.savedForm && form.hasChanges();
+    }
+
+    /** Fails without an error where people have been told why. */
+    async saveAssessment(): Promise<void> {
+        const form = this.form();
+        if (!(await form?.save())) {
+            throw undefined;
+        }
+        this.savedForm = form;
+        this.savedCount.update((count) => count + 1);
     }
 }

@@ -113,6 +113,14 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         // Much of a workshop is done on the site, for which the user leaves the app.
         const subscription = inject(Platform).resume.subscribe(() => void this.refreshContent(false));
         inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+        const { ASSESSMENT_SAVED, SUBMISSION_CHANGED } = AddonModWorkshopProvider;
+        for (const name of [SUBMISSION_CHANGED, ASSESSMENT_SAVED] as const) {
+            this.screen.on(
+                name,
+                ({ workshopId }) => Number(workshopId) === Number(this.module()?.instance) && void this.refreshContent(false),
+                this.sites.getCurrentSiteId(),
+            );
+        }
     }
 
     protected async loadActivity(workshop: AddonModWorkshopData): Promise<void> {

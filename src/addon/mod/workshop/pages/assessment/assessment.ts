@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
@@ -20,6 +21,7 @@ import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation
 import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
 import { AddonModWorkshopSubmissionComponent } from '../../components/submission/submission';
 import { WorkshopPhase } from '../../constants';
+import type { AddonModWorkshopSubmission } from '../../providers/records';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
 import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
 
@@ -27,7 +29,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
 @Component({
     selector: 'page-addon-mod-workshop-assessment',
     template: `
-        <core-page [heading]="module().name" [content]="content">
+        <core-page [heading]="content.value()?.workshop?.name ?? module()?.name" [content]="content">
             @if (content.value(); as shown) {
                 <div class="addon-mod-workshop-page">
                     @if (shown.work; as work) {
@@ -68,7 +70,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                         </div>
                         <addon-mod-workshop-assessment-strategy
                             [workshop]="shown.workshop"
-                            [module]="module()"
+                            [module]="shown.module"
                             [assessmentId]="assessmentId()"
                             [modified]="shown.assessment.timemodified"
                         />
@@ -80,7 +82,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                                 #form
                                 [workshop]="shown.workshop"
                                 [access]="shown.access"
-                                [module]="module()"
+                                [module]="shown.module"
                                 [submission]="{ id: submissionId() }"
                                 [assessment]="shown.assessment"
                             />
@@ -91,7 +93,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                             <core-format-text
                                 [text]="shown.assessment.feedbackreviewer"
                                 contextLevel="module"
-                                [contextInstanceId]="module().id"
+                                [contextInstanceId]="shown.module.id"
                                 [courseId]="courseId()"
                             />
                         </section>
@@ -116,11 +118,14 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
     ],
 })
 export class AddonModWorkshopAssessmentPage implements OnInit {
-    readonly module = input.required<CoreCourseModuleData>();
+    readonly module = input<CoreCourseModuleData>();
+    /** By which scripts of sites, that give no module, name the workshop. */
+    readonly submission = input<Pick<AddonModWorkshopSubmission, 'workshopid'>>();
     readonly courseId = input.required<number>();
     readonly submissionId = input.required<number>();
     readonly assessmentId = input.required<number>();
 
+    private readonly courses = inject(CoreCourseProvider);
     private readonly helper = inject(AddonModWorkshopHelperProvider);
     private readonly nav = inject(NavController);
     private readonly sites = inject(CoreSitesProvider);
@@ -133,8 +138,9 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     protected readonly content = new CorePageContent(
         () => this.read(),
         'core.course.errorgetmodule',
-        () => this.workshops.records.invalidateAnswers(Number(this.module().instance), this.siteId),
+        () => this.workshops.refreshAssessments(this.workshopId(), this.siteId),
     );
+    private readonly workshopId = computed(() => Number(this.module()?.instance ?? this.submission()?.workshopid));
     protected readonly isClosed = computed(() => this.content.value()?.workshop.phase === WorkshopPhase.closed);
     protected readonly canEvaluate = computed(() => {
         const access = this.content.value()?.access;
@@ -178,16 +184,19 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
 
     protected openWork(submissionId: number): void {
         void this.nav.push('AddonModWorkshopSubmissionPage', {
-            module: this.module(),
+            module: this.content.value()!.module,
             courseId: this.courseId(),
             submissionId,
         });
     }
 
     private async read() {
-        const options = { cmId: this.module().id, siteId: this.siteId };
-        const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, options);
-        const [access, found] = await Promise.all([
+        const { siteId } = this;
+        const workshop = await this.workshops.getWorkshopById(this.courseId(), this.workshopId(), { siteId });
+        const { coursemodule: cmId } = workshop;
+        const options = { cmId, siteId };
+        const [module, access, found] = await Promise.all([
+            this.module() ?? this.courses.getModule(cmId, this.courseId(), undefined, undefined, undefined, siteId),
             this.workshops.getWorkshopAccessInformation(workshop.id, options),
             this.workshops.getAssessment(workshop.id, this.assessmentId(), options),
         ]);
@@ -199,6 +208,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
             Number(found.reviewerid) === this.sites.getCurrentSiteUserId() &&
             (await this.utils.ignoreErrors(this.workshops.getSubmission(workshop.id, found.submissionid, options)));
 
-        return { workshop, access, assessment, work: submission ? toWork(submission, workshop) : undefined };
+        return { workshop, module, access, assessment, work: submission ? toWork(submission, workshop) : undefined };
     }
 }

@@ -207,10 +207,11 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
             return this.warn('submissionrequiredcontent');
         }
         const now = getLastSecond();
+        const workshopid = this.workshop()!.id;
         const submissionid = this.submissionId() || -now;
         await this.work.send(
             {
-                workshopid: this.workshop()!.id,
+                workshopid,
                 submissionid,
                 action: submissionid > 0 ? 'update' : 'add',
                 courseid: this.courseId(),
@@ -220,7 +221,12 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
                 timemodified: now,
                 shown: this.shownText,
             },
-            { module: this.module(), courseId: this.courseId(), errorMessage: 'addon.mod_workshop.cannotsavesubmission' },
+            {
+                module: this.module(),
+                courseId: this.courseId(),
+                errorMessage: 'addon.mod_workshop.cannotsavesubmission',
+                announce: () => this.workshops.announceSubmission(workshopid, this.module().id, submissionid, this.work.siteId),
+            },
         );
     }
 

@@ -8,7 +8,7 @@ import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
@@ -18,7 +18,6 @@ import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import type { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { getLastSecond } from '@providers/utils/time';
@@ -91,7 +90,6 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
 
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly forms = viewChildren<Pick<CoreUnsavedForm, 'canLeave' | 'hasBegun'>>('form');
     private readonly helper = inject(AddonModWorkshopHelperProvider);
     private readonly nav = inject(NavController);
@@ -112,7 +110,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     protected readonly content = new CorePageContent(
         () => this.read(),
         'core.course.errorgetmodule',
-        () => this.workshops.records.invalidateAnswers(Number(this.module().instance), this.siteId),
+        () => this.workshops.refreshAssessments(Number(this.module().instance), this.siteId),
     );
     protected readonly isClosed = computed(() => this.content.value()?.workshop.phase === WorkshopPhase.closed);
     /** Whether the user may change it, or take it back. */
@@ -140,16 +138,14 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
 
     constructor() {
-        this.screen.on(
-            ACTIVITY_WRITTEN_EVENT,
-            ({ cmId }) => void this.reloadOrLeave(Number(cmId) === this.module().id),
-            this.siteId,
-        );
-        this.screen.on(
-            AddonModWorkshopSyncProvider.AUTO_SYNCED,
-            ({ activityId }) => void this.reloadOrLeave(Number(activityId) === Number(this.module().instance)),
-            this.siteId,
-        );
+        const { ASSESSMENT_SAVED, SUBMISSION_CHANGED } = AddonModWorkshopProvider;
+        for (const name of [SUBMISSION_CHANGED, ASSESSMENT_SAVED, AddonModWorkshopSyncProvider.AUTO_SYNCED] as const) {
+            this.screen.on(
+                name,
+                ({ workshopId }) => void this.reloadOrLeave(Number(workshopId) === Number(this.module().instance)),
+                this.siteId,
+            );
+        }
     }
 
     async ngOnInit(): Promise<void> {
@@ -201,7 +197,10 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
             confirm: () => this.domUtils.showDeleteConfirm('addon.mod_workshop.submissiondeleteconfirm'),
             send: () => this.delete(),
             errorMessage: 'addon.mod_workshop.cannotdeletesubmission',
-            showResult: (isSent: boolean) => this.showWritten(isSent),
+            showResult: async () => {
+                await this.nav.leave(this.page);
+                this.announce();
+            },
         };
         await this.sender.send(work, this.module(), this.courseId(), this.siteId);
     }
@@ -215,7 +214,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         }
-        this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: this.module().id, isSent: false }, this.siteId);
+        this.announce();
     }
 
     private async read(): Promise<Content> {
@@ -312,9 +311,9 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         return sent;
     }
 
-    private async showWritten(isSent: boolean): Promise<void> {
-        await this.nav.leave(this.page);
-        this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: this.module().id, isSent }, this.siteId);
+    private announce(): void {
+        const { id, instance } = this.module();
+        this.workshops.announceSubmission(Number(instance), id, this.submissionId(), this.siteId);
     }
 
     /** A work that waited has another id once the site has it. */
