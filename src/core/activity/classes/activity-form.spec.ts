@@ -101,7 +101,7 @@ class TestEditPage implements OnInit {
         return this.work.open(this.waiting(), (entry) => entry && this.form.patchValue({ title: entry.title, body: entry.body }));
     }
 
-    send(): Promise<void> {
+    send(): Promise<boolean> {
         const { title, body } = this.form.getRawValue();
         const place = { module: { id: 7, modname: 'test' }, courseId: 2, errorMessage: 'core.error' };
 
