@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, followLink, logInAs, openActivity, openTab, screen, test, type DemoAccount } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, openActivity, openTab, screen, test, type DemoAccount } from './support.ts';
 
 interface AssignmentsAnswer {
     courses: { assignments: { id: number; name: string }[] }[];
@@ -46,6 +46,12 @@ test('the plug-in has its places in the menu, the preferences and profiles', asy
     await preferences.getByText('Sails').click();
     await plugin.getByRole('tab', { name: 'Jib' }).click();
     await expect(plugin.getByText('Small')).toBeVisible();
+    await expect(plugin.getByText('Jib is up')).toBeVisible();
+    await plugin.getByRole('tab', { name: 'Fleet' }).click();
+    await expect(plugin.getByText('8 of 8 courses')).toBeVisible();
+    await plugin.getByRole('button', { name: 'Filter' }).click();
+    await plugin.getByPlaceholder('Filter my courses').fill('shore');
+    await expect(plugin.getByText('1 of 8 courses')).toBeVisible();
     await back();
     await preferences.getByText('Notifications').click();
     await app.locator('page-addon-notifications-settings core-context-menu button').click();
@@ -91,6 +97,22 @@ test('the plug-in shows its activities, courses and blocks, also to those who op
     await open(voyage.id, 'Leg: To the lighthouse');
     await course.getByText('Coming home').click();
     await expect(screen(app, 'course-module-index').last()).toContainText('Make fast.');
+});
+
+test('what the plug-in keeps on the device waits there for the network', async ({ app, site, context }) => {
+    site.control.installPlugins(['local_regatta']);
+    await logInAs(app, site);
+    const log = screen(app, 'site-plugins-module-index');
+    await followLink(app, site.control.findAddress('Log of the Petrel'), log.getByText('Wind from the west.'));
+    await goOffline(app);
+    await log.getByRole('button', { name: 'Write' }).click();
+    await expect(log.getByText('Waits: Reefed')).toBeVisible();
+
+    await context.setOffline(false);
+    await log.locator('core-context-menu button').last().click();
+    await app.getByRole('menuitem', { name: 'Send what waits' }).click();
+    await expect(log.getByText('Reefed', { exact: true })).toBeVisible();
+    await expect(log.getByText('Waits: Reefed')).toBeHidden();
 });
 
 test('a link to an activity of the plug-in opens it, also right after the login', async ({ app, site }) => {

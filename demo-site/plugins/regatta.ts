@@ -51,6 +51,7 @@ const regatta: SitePlugin = {
         log: {
             delegate: 'CoreCourseModuleDelegate',
             method: 'log',
+            init: 'log_init',
             coursepagemethod: 'log_row',
             displaydata: { icon: '@@SITE@@/theme/image.php/icon/book.svg', class: 'regatta-log' },
             brelvocomponent: 'mod_logbook',
@@ -148,12 +149,71 @@ this.CoreUserProvider.getProfile(${Number(userid)}).then(function(user) { that.t
         }),
         sails: () => ({
             templates: template(`
-<core-tabs>
+<p>{{ sail }} is up</p>
+<core-tabs (ionChange)="sail = $event.title">
     <core-tab title="Main sail"><ng-template><ion-content><p>Big</p></ion-content></ng-template></core-tab>
     <core-tab title="Jib"><ng-template><ion-content><p>Small</p></ion-content></ng-template></core-tab>
+    <core-tab title="Fleet">
+        <ng-template>
+            <p *ngIf="mine.coursesLoaded">{{ mine.filteredCourses.length }} of {{ mine.courses.length }} courses</p>
+            <ion-button (click)="mine.switchFilter()">Filter</ion-button>
+            <core-courses-my-courses #mine></core-courses-my-courses>
+        </ng-template>
+    </core-tab>
 </core-tabs>`),
         }),
         flare: () => ({ templates: template('<p>Red means help.</p>') }),
+        log_init: () => ({
+            javascript: `
+var that = this;
+this.CoreSitesProvider.registerSiteSchema({
+    name: 'RegattaLogProvider',
+    version: 1,
+    tables: [{
+        name: 'regatta_log',
+        columns: [{ name: 'logbookid', type: 'INTEGER' }, { name: 'entry', type: 'TEXT' }, { name: 'time', type: 'INTEGER' }],
+        primaryKeys: ['logbookid', 'time']
+    }]
+});
+var getTable = function(siteId) { return that.CoreSitesProvider.getSiteDb(siteId); };
+var getWaiting = function(siteId) {
+    return getTable(siteId).then(function(db) { return db.getRecords('regatta_log', undefined, 'time'); });
+};
+var send = function(logbookid, entry, siteId) {
+    return that.CoreSitesProvider.getSite(siteId).then(function(site) {
+        return site.write('mod_logbook_add_entry', { logbookid: logbookid, entry: entry });
+    });
+};
+var sendAll = function(siteId) {
+    return getWaiting(siteId).then(function(lines) {
+        return that.CoreUtilsProvider.executeOrderedPromises(lines.map(function(line) {
+            return {
+                blocking: true,
+                func: function() {
+                    return send(line.logbookid, line.entry, siteId).then(function() {
+                        return getTable(siteId).then(function(db) { return db.deleteRecords('regatta_log', { time: line.time }); });
+                    });
+                }
+            };
+        }));
+    });
+};
+this.CoreCronDelegate.register({ name: 'RegattaLogSync', execute: sendAll, usesNetwork: function() { return true; } });
+({
+    getWaiting: getWaiting,
+    sendAll: sendAll,
+    write: function(logbookid, entry) {
+        return send(logbookid, entry).catch(function(error) {
+            if (that.CoreUtilsProvider.isWebServiceError(error)) {
+                throw error;
+            }
+            return getTable().then(function(db) {
+                return db.insertRecord('regatta_log', { logbookid: logbookid, entry: entry, time: Date.now() });
+            });
+        });
+    }
+})`,
+        }),
         log_row: (call, { cmid }) => ({
             templates: template(`Log with ${entriesOf(call.site, call.module(Number(cmid), 'logbook').instance).length} lines`),
         }),
@@ -161,14 +221,30 @@ this.CoreUserProvider.getProfile(${Number(userid)}).then(function(user) { that.t
             templates: template(`
 <core-course-module-description [description]="module.description" component="local_regatta" [componentId]="module.id" contextLevel="module"
     [contextInstanceId]="module.id" [courseId]="courseId"></core-course-module-description>
+<core-navbar-buttons end>
+    <core-context-menu>
+        <core-context-menu-item content="Send what waits" [priority]="650" [hidden]="!waiting.length" [iconAction]="icon" [closeOnClick]="false"
+            (action)="send($event)"></core-context-menu-item>
+    </core-context-menu>
+</core-navbar-buttons>
 <p *ngFor="let line of CONTENT_OTHERDATA.lines">{{ line }}</p>
-<button (click)="write()">Write</button>`),
+<p *ngFor="let line of waiting">Waits: {{ line.entry }}</p>
+<button (click)="reef()">Write</button>`),
             otherdata: { lines: JSON.stringify(entriesOf(call.site, call.module(Number(cmid), 'logbook').instance)) },
             javascript: `
 var that = this;
-this.write = function() {
-    return that.CoreSitesProvider.getCurrentSite().write('mod_logbook_add_entry', { logbookid: that.module.instance, entry: 'Reefed' })
-        .then(function() { return that.refreshContent(false); });
+this.waiting = [];
+this.icon = 'sync';
+var look = function() { return that.getWaiting().then(function(lines) { that.waiting = lines; }); };
+look();
+this.reef = function() {
+    return that.write(that.module.instance, 'Reefed').then(look).then(function() { return that.refreshContent(false); });
+};
+this.send = function(close) {
+    that.icon = 'spinner';
+    that.sendAll().then(function() { return that.refreshContent(false); })
+        .catch(function(error) { that.CoreDomUtilsProvider.showErrorModal(error); })
+        .finally(function() { that.icon = 'sync'; close(); });
 };`,
         }),
         legs: () => ({

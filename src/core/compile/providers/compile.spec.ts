@@ -66,7 +66,9 @@ describe('CoreCompileProvider', () => {
         expect(await run(`${submit} === ${submit}`)).toBe(true);
         expect(await run('this.CoreRatingProvider.isRatingDisabledInSite()')).toBe(false);
         // They have no classes, whose constants these are.
-        expect(await run('this.CoreEventsProvider.LOGIN + this.CoreSitesProvider.getCurrentSite().FREQUENCY_RARELY')).toBe('login3');
+        expect(await run('this.CoreEventsProvider.LOGIN + this.CoreSitesProvider.getCurrentSite().FREQUENCY_RARELY')).toBe(
+            'login3',
+        );
     });
 
     it('gives scripts the account that is logged in, and no other', async () => {
