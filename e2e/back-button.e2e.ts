@@ -3,10 +3,10 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { chromium, type Page } from '@playwright/test';
+import { chromium, type Page, type Worker } from '@playwright/test';
 
 import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
-import { expect, logInAs, openTab, screen, test as base } from './support.ts';
+import { dialog, expect, logInAs, openTab, screen, test as base } from './support.ts';
 
 /** What an extension of the browser may do. */
 declare const chrome: { tabs: { query(what: object): Promise<{ id: number }[]>; goBack(id: number): Promise<void> } };
@@ -22,7 +22,7 @@ const EXTENSION = {
     'worker.js': '',
 };
 
-const test = base.extend<{ folder: string; goBack: (presses?: number) => Promise<void> }>({
+const test = base.extend<{ folder: string; goBack: () => Promise<void> }>({
     folder: async ({}, use) => {
         const folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
         await use(folder);
@@ -47,7 +47,11 @@ const test = base.extend<{ folder: string; goBack: (presses?: number) => Promise
         await context.close();
     },
     goBack: async ({ context }, use) => {
-        const extension = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'));
+        // The app has a worker too.
+        const isExtension = (worker: Worker) => worker.url().startsWith('chrome-extension:');
+        const extension =
+            context.serviceWorkers().find(isExtension) ??
+            (await context.waitForEvent('serviceworker', { predicate: isExtension }));
         await use(async () => {
             await extension.evaluate(async () => {
                 const [tab] = await chrome.tabs.query({ active: true });
@@ -61,7 +65,7 @@ const page = (app: Page, number: number) =>
     app.locator('page-core-examples-stack:not(.ion-page-hidden)', { has: app.getByText(`Page ${number}`, { exact: true }) });
 
 test(
-    'the way back leads through all that was opened, without a touch between',
+    'the way back leads through all that was opened, also when it is pressed quickly',
     { tag: '@chromium' },
     async ({ app, site, goBack }) => {
         await logInAs(app, site);
@@ -70,15 +74,22 @@ test(
         await app.getByRole('button', { name: 'Pages and modals' }).click();
         await page(app, 1).getByText('Open the next page').click();
         await page(app, 2).getByText('Open the next page').click();
+        await page(app, 3).getByText('Ask before leaving').click();
         await page(app, 3).getByText('Open a modal').click();
         await expect(page(app, 30)).toBeVisible();
 
-        for (const number of [3, 2, 1]) {
-            await goBack();
-            await expect(page(app, number)).toBeVisible();
-        }
+        // The second press comes while the modal still moves, and leads on all the same.
         await goBack();
-        await expect(page(app, 1)).toBeHidden();
+        await goBack();
+        await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+        await expect(dialog(app)).toBeHidden();
+        await goBack();
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(page(app, 2)).toBeVisible();
+
+        await goBack();
+        await goBack();
+        await expect(screen(app, 'examples-index')).toBeVisible();
         await goBack();
         await expect(screen(app, 'mainmenu-more')).toBeVisible();
         await goBack();

@@ -206,14 +206,20 @@ export class CoreModals {
             .filter((overlay) => overlay.isConnected && !overlay.classList.contains('overlay-hidden'))
             .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
             .at(-1);
-        const stack = top && stacks.get(top);
-        if (stack?.active()) {
-            await this.goBackInside(top!, stack);
-        } else if (top?.tagName !== LOADING) {
-            await top?.dismiss(undefined, 'backdrop');
+        if (!top || top.tagName === LOADING) {
+            return !!top;
         }
+        const stack = stacks.get(top);
+        if (stack?.active()) {
+            // A press while a page is still coming in takes that one back, and not all that is open below it.
+            await stack.settled();
+        }
+        const canGoBack = stack?.canGoBack();
+        const isDone = await (canGoBack ? stack!.pop() : top.dismiss(undefined, 'backdrop'));
+        const hasRefused = !isDone && this.shown().includes(top) && stack?.canGoBack() === canGoBack;
 
-        return !!top;
+        // Earlier presses may have closed meanwhile what this one was to close: then it goes on from there.
+        return isDone || hasRefused || this.closeTopOverlay();
     }
 
     private async closeMenus(): Promise<void> {
@@ -242,12 +248,6 @@ export class CoreModals {
         await modal.present();
 
         return modal;
-    }
-
-    private async goBackInside(modal: HTMLIonModalElement, stack: NavController): Promise<void> {
-        // A press while a page is still coming in takes that one back, and not all that is open below it.
-        await stack.settled();
-        await (stack.canGoBack() ? stack.pop() : modal.dismiss(undefined, 'backdrop'));
     }
 
     private async canLeave(modal: HTMLElement): Promise<boolean> {

@@ -96,10 +96,16 @@ describe('CoreAppProvider', () => {
         const app = createApp();
         const outer = new TestStack();
         const inner = new TestStack(outer.controller);
-        await outer.controller.setPages([{ name: 'TestMenu' }, { name: 'TestList' }]);
-        await inner.controller.setPages([{ name: 'TestItem' }, { name: 'TestPart' }]);
+        const openAll = async () => {
+            await outer.controller.setPages([{ name: 'TestMenu' }, { name: 'TestList' }]);
+            await inner.controller.setPages([{ name: 'TestItem' }, { name: 'TestPart' }]);
+        };
         app.setRootNavController(outer.controller);
+        await openAll();
+        await Promise.all([app.backButtonAction(), app.backButtonAction()]);
+        expect([inner.names, outer.names]).toEqual([['TestItem'], ['TestMenu']]);
 
+        await openAll();
         // The second press comes while the first one still has its effect.
         const leaving = Promise.withResolvers<boolean>();
         inner.hooks['TestPart'] = { ionViewCanLeave: () => leaving.promise };

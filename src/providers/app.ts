@@ -68,6 +68,8 @@ export class CoreAppProvider {
     private readonly backActions = new CoreBackActions();
     private readonly backSteps = signal<readonly Signal<number>[]>([]);
     private readonly allBackSteps = computed(() => this.backSteps().reduce((sum, steps) => sum + steps(), 0));
+    /** Presses of the back button that still have their effect. */
+    private readonly presses = signal(0);
     private readonly openMainMenus = new Set<number>();
     private mainMenuId = 0;
     private rootNav?: NavController;
@@ -89,7 +91,7 @@ export class CoreAppProvider {
         this.createVersionsTableReady.catch(() => undefined);
         this.listenToKeyboard();
         this.backButton.pressed.subscribe(() => void this.backButtonAction());
-        effect(() => this.backButton.expectPresses(this.allBackSteps()));
+        effect(() => this.backButton.expectPresses(this.allBackSteps() - this.presses()));
 
         if (CoreAppProvider.isAutomated()) {
             const injector = inject(Injector);
@@ -255,18 +257,21 @@ export class CoreAppProvider {
     }
 
     async backButtonAction(): Promise<void> {
-        const isHandled =
-            (await this.backActions.run(Infinity, 1000)) ||
-            (await this.closeMenu()) ||
-            (await this.backActions.run(1000, 500)) ||
-            (await this.goBack()) ||
-            (await this.backActions.run(500, -Infinity));
+        this.presses.update((count) => count + 1);
+        try {
+            const isHandled =
+                (await this.backActions.run(Infinity, 1000)) ||
+                (await this.closeMenu()) ||
+                (await this.backActions.run(1000, 500)) ||
+                (await this.goBack()) ||
+                (await this.backActions.run(500, -Infinity));
 
-        if (isHandled) {
-            // A press that led nowhere is to come again.
-            this.backButton.expectPresses(this.allBackSteps());
-        } else {
-            this.backButton.leaveApp();
+            if (!isHandled) {
+                this.backButton.leaveApp();
+            }
+        } finally {
+            // One that led nowhere is expected again.
+            this.presses.update((count) => count - 1);
         }
     }
 
@@ -365,10 +370,8 @@ export class CoreAppProvider {
         for (let nav = this.rootNav?.getActiveChild(); nav; nav = nav.parent) {
             // A second press goes on from where the first one leads.
             await nav.settled();
-            if (nav.canGoBack()) {
-                // A page that refuses to be left has handled the press as well.
-                await nav.pop();
-
+            // A page that refuses to be left has handled the press as well. One that earlier presses have taken away has not.
+            if (nav.canGoBack() && ((await nav.pop()) || nav.canGoBack())) {
                 return true;
             }
         }

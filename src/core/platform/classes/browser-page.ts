@@ -28,6 +28,8 @@ export class BrowserBackButton extends DeviceBackButton {
     private last = this.place;
     private needed = 0;
     private isTouched = false;
+    /** Whether the browser is on its way to an entry that serves again. */
+    private isReturning = false;
     private isLeaving = false;
 
     constructor() {
@@ -36,6 +38,7 @@ export class BrowserBackButton extends DeviceBackButton {
         window.addEventListener('popstate', () => {
             const before = this.place;
             this.place = readPlace();
+            this.isReturning = false;
             if (this.isLeaving) {
                 this.leaveApp();
 
@@ -58,9 +61,10 @@ export class BrowserBackButton extends DeviceBackButton {
             return;
         }
         if (!this.isTouched && this.last > this.place) {
-            const place = Math.min(count, this.last);
-            history.go(place - this.place);
-            this.place = place;
+            if (!this.isReturning) {
+                this.isReturning = true;
+                history.go(Math.min(count, this.last) - this.place);
+            }
         } else if (this.isTouched || !this.place) {
             while (this.place < count) {
                 history.pushState({ steps: ++this.place } satisfies AppEntry, '');
