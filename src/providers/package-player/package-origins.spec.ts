@@ -30,11 +30,12 @@ describe('CorePackageOrigins', () => {
         expect(cleared()).toEqual([]);
 
         accounts.shift();
-        clear.mockResolvedValueOnce(false);
+        // A busy device may take too long for it.
+        vi.useFakeTimers();
+        clear.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
         await origins.clearLeft();
-        await origins.clearLeft();
-        await origins.clearLeft();
-        expect(cleared()).toEqual(['a all', 'a all']);
+        await vi.advanceTimersByTimeAsync(60_000);
+        expect(cleared()).toEqual(['a all', 'a all', 'a all']);
 
         await origins.leave('2');
         await origins.clearLeft();

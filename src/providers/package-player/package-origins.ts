@@ -22,8 +22,8 @@ interface StoredPackageOrigin extends CorePackageOrigin {
     isleft: number;
 }
 
-/** How long a package that still plays may go on before it is looked at again, in milliseconds. */
-const STILL_PLAYING = 5000;
+/** How long it takes until what could not be removed is looked at again, in milliseconds. */
+const NEXT_TRY = 5000;
 
 /**
  * Knows the origins on which packages have played. What a package stores by itself lies there, out of reach of the app, and would
@@ -99,8 +99,11 @@ export class CorePackageOrigins {
         await this.clearLeft();
     }
 
-    /** Removes what is left of deleted accounts, and what could not be removed before. Never fails. */
-    async clearLeft(): Promise<void> {
+    /**
+     * Removes what is left of deleted accounts, and what could not be removed before. Never fails: it tries again by itself, after a
+     * package that still plays, and ever more seldom when the player does not answer.
+     */
+    async clearLeft(wait = NEXT_TRY): Promise<void> {
         if (removeCookies()) {
             // They may have kept the next build of the app from coming.
             void navigator.serviceWorker
@@ -108,7 +111,7 @@ export class CorePackageOrigins {
                 .then((registration) => registration?.update())
                 .catch(() => undefined);
         }
-        let isBusy = false;
+        let nextWait = 0;
         await this.inTurn(async () => {
             const siteIds = await this.sites.getSitesIds();
             for (const known of await this.db.getAllRecords<StoredPackageOrigin>(CorePackageOrigins.TABLE)) {
@@ -117,16 +120,18 @@ export class CorePackageOrigins {
                     continue;
                 }
                 if (this.findPlayed(known.origin).length) {
-                    isBusy = true;
+                    nextWait ||= wait;
                 } else if (await this.clear(known, isDeleted ? 'all' : 'stored')) {
                     await (isDeleted
                         ? this.db.deleteRecords(CorePackageOrigins.TABLE, { origin: known.origin })
                         : this.store({ ...known, isleft: 0 }));
+                } else {
+                    nextWait = wait * 2;
                 }
             }
         });
-        if (isBusy) {
-            setTimeout(() => void this.clearLeft(), STILL_PLAYING);
+        if (nextWait) {
+            setTimeout(() => void this.clearLeft(nextWait), wait);
         }
     }
 
