@@ -71,6 +71,12 @@ export async function steerFirefox(context: BrowserContext): Promise<void> {
         const style = new CSSStyleSheet();
         style.replaceSync('body { transform: none !important }');
         document.adoptedStyleSheets.push(style);
+        // Once something goes whose relations were read, as checks for barriers do, Firefox crashes. They read the attributes then.
+        for (const { prototype } of [Element, ElementInternals]) {
+            for (const name of Object.getOwnPropertyNames(prototype).filter((name) => /^aria\w+Elements?$/.test(name))) {
+                Reflect.deleteProperty(prototype, name);
+            }
+        }
     });
 
     // A page that was loaded without a connection does not hear that it is back.
