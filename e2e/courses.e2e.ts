@@ -9,6 +9,14 @@ const card = (app: Page, name: string) => app.locator('core-courses-course-card'
 const row = (page: ReturnType<typeof screen>, name: string) => page.locator('core-courses-course-list-item', { hasText: name });
 const openView = (app: Page, name: string) => dashboard(app).getByRole('tab', { name }).click();
 
+/** From the front page of the site, where the text and the news come last and move the rows below them. */
+async function openCategories(app: Page): Promise<void> {
+    await openView(app, 'Site home');
+    await expect(app.getByText('Welcome to Tidewater School.')).toBeVisible();
+    await expect(app.getByText('School news')).toBeVisible();
+    await app.getByText('Course categories').click();
+}
+
 async function findCourse(app: Page, text: string): Promise<void> {
     await dashboard(app).getByRole('button', { name: 'Search courses' }).click();
     await search(app).getByRole('searchbox').fill(text);
@@ -68,8 +76,7 @@ test('a course is found, looked at and entered with its key', async ({ app, site
 
 test('the categories lead to courses without a key, and to one that guests may see', async ({ app, site }) => {
     await logInAs(app, site);
-    await openView(app, 'Site home');
-    await app.getByText('Course categories').click();
+    await openCategories(app);
     const categories = screen(app, 'courses-categories');
     await categories.getByText('Clubs').click();
     await expect(row(categories, 'One pot, nine countries').getByRole('img', { name: 'Self enrolment' })).toBeVisible();
@@ -175,8 +182,7 @@ test('what the site adds to the menu is there', async ({ app, site }) => {
 test('what was seen once is there without a network', async ({ app, site }) => {
     await logInAs(app, site);
     await expect(card(app, 'Life on the shore')).toBeVisible();
-    await openView(app, 'Site home');
-    await app.getByText('Course categories').click();
+    await openCategories(app);
     const categories = screen(app, 'courses-categories');
     await categories.getByText('Clubs').click();
     await expect(row(categories, 'Photography club')).toBeVisible();
@@ -189,8 +195,7 @@ test('what was seen once is there without a network', async ({ app, site }) => {
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await openView(app, 'Dashboard');
     await expect(card(app, 'Life on the shore')).toBeVisible();
-    await openView(app, 'Site home');
-    await app.getByText('Course categories').click();
+    await openCategories(app);
     await categories.getByText('Clubs').click();
     await expect(row(categories, 'Photography club')).toBeVisible();
     await row(categories, 'One pot').click();

@@ -127,6 +127,7 @@ test('a list with nothing open beside it is there after a login in the browser',
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     const closed = (await back).waitForEvent('close');
     await expect(dialog(app)).toHaveCount(0);
+    await app.bringToFront();
     await app.evaluate(() => window.dispatchEvent(new Event('focus')));
     await search.getByRole('searchbox').fill('e5');
     await search.getByRole('searchbox').press('Enter');

@@ -11,7 +11,7 @@ import { CoreSiteHomeLinkComponent } from '../link/link';
         @if (show) {
             <core-sitehome-link
                 icon="school-outline"
-                title="core.courses.availablecourses"
+                text="core.courses.availablecourses"
                 page="CoreCoursesAvailableCoursesPage"
             />
         }

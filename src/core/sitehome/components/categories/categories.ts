@@ -9,7 +9,7 @@ import { CoreSiteHomeLinkComponent } from '../link/link';
     selector: 'core-sitehome-categories',
     template: `
         @if (show) {
-            <core-sitehome-link icon="folder-outline" title="core.courses.categories" page="CoreCoursesCategoriesPage" />
+            <core-sitehome-link icon="folder-outline" text="core.courses.categories" page="CoreCoursesCategoriesPage" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

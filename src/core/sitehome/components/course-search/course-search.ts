@@ -9,7 +9,7 @@ import { CoreSiteHomeLinkComponent } from '../link/link';
     selector: 'core-sitehome-course-search',
     template: `
         @if (show) {
-            <core-sitehome-link icon="search" title="core.courses.searchcourses" page="CoreCoursesSearchPage" />
+            <core-sitehome-link icon="search" text="core.courses.searchcourses" page="CoreCoursesSearchPage" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -10,7 +10,7 @@ import { CoreSiteHomeLinkComponent } from '../link/link';
     selector: 'core-sitehome-enrolled-course-list',
     template: `
         @if (show()) {
-            <core-sitehome-link icon="school-outline" title="core.courses.mycourses" page="CoreCoursesMyCoursesPage" />
+            <core-sitehome-link icon="school-outline" text="core.courses.mycourses" page="CoreCoursesMyCoursesPage" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

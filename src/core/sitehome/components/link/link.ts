@@ -13,7 +13,7 @@ import { CoreIconComponent } from '@components/icon/icon';
     template: `
         <ion-item button [detail]="true" lines="none" (click)="open()">
             <core-icon slot="start" [name]="icon()" fixed-width />
-            <ion-label class="ion-text-wrap">{{ title() | translate }}</ion-label>
+            <ion-label class="ion-text-wrap">{{ text() | translate }}</ion-label>
         </ion-item>
     `,
     styles: `
@@ -27,8 +27,8 @@ import { CoreIconComponent } from '@components/icon/icon';
 })
 export class CoreSiteHomeLinkComponent {
     readonly icon = input.required<string>();
-    /** Key of the text. */
-    readonly title = input.required<string>();
+    /** Its key. Named "title", browsers would show it as a tooltip. */
+    readonly text = input.required<string>();
     readonly page = input.required<CorePage>();
 
     private readonly nav = inject(NavController);
