@@ -72,6 +72,8 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     const requests = () => site.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('/picture-'));
     await expect.poll(() => requests().length, { timeout: 120_000 }).toBe(100);
     expect(await getStatus(app)).toBe('downloading');
+    // The one before is still being noted when the next is asked for.
+    await expect.poll(async () => (await getStates(app, files)).filter((state) => state === 'downloaded').length).toBe(99);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
 

@@ -233,7 +233,7 @@ test.describe('from the device', () => {
         await expect.poll(getHeight).toBeGreaterThan(200);
         const height = await getHeight();
         await film.getByRole('button', { name: 'Fullscreen' }).click();
-        await expect.poll(getHeight).toBe(app.viewportSize()!.height);
+        await expect.poll(async () => (await getHeight()) - (await app.evaluate(() => innerHeight))).toBe(0);
         await film.evaluate(() => parent.document.exitFullscreen());
         await expect.poll(getHeight).toBe(height);
 
