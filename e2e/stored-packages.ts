@@ -46,7 +46,8 @@ export async function play(app: Page, url: string): Promise<Frame> {
 
         return player?.childFrames().find((child) => decodeURIComponent(child.url()).endsWith(page));
     };
-    await expect.poll(async () => !!(await findFrame().catch(() => undefined))).toBe(true);
+    let frame: Frame | undefined;
+    await expect.poll(async () => !!(frame = await findFrame().catch(() => undefined))).toBe(true);
 
-    return (await findFrame())!;
+    return frame!;
 }
