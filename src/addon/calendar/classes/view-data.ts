@@ -41,4 +41,12 @@ export class AddonCalendarViewData {
 
         return filter.filtered ? this.helper.filterEvents(shown, filter, this.categories()) : shown;
     }
+
+    /** Whether the user has changed anything in a span that waits to be sent: also what they moved out of it. */
+    hasWaiting(events: readonly AddonCalendarEvent[], span: AddonCalendarSpan): boolean {
+        const waiting = this.waiting();
+        const ids = new Set([...waiting.deleted, ...waiting.events.map(({ id }) => id)]);
+
+        return events.some(({ id }) => ids.has(id)) || this.helper.mergeEvents([], waiting, span).length > 0;
+    }
 }

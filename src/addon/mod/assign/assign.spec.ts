@@ -515,6 +515,33 @@ describe('Assignments', () => {
         expect(before.ids).toContain(ids[0]);
     });
 
+    it('list the work of a group that was released without a grade among what needs one', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const name = 'A bridge, built together';
+        tests.site.control.changeModule((await tests.getModule(name)).id, {
+            settings: { workflow: true, teamAll: false, drafts: false },
+        });
+        const assign = await findAssign(name);
+        const getRows = async () => {
+            const { submissions = [] } = await assignments().getSubmissions(assign.id);
+            const rows = TestBed.inject(AddonModAssignSubmissionRows);
+
+            return rows.getRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING, siteId);
+        };
+        await tests.site.control.act('student', 'mod_assign_save_submission', {
+            assignmentid: assign.id,
+            plugindata: written('<p>Ours</p>'),
+        });
+        const [{ submitid }, ...others] = await getRows();
+        const release = (grade: number) =>
+            assignments().submitGradingForm(assign.id, submitid!, assign.course, grade, -1, false, 'released', false, {}, {});
+        await release(-1);
+        expect((await getRows()).map((row) => row.submitid)).toContain(submitid);
+        tests.site.control.setClock(5);
+        await release(12);
+        expect((await getRows()).map((row) => row.submitid)).toEqual(others.map((row) => row.submitid));
+    });
+
     it('ask a few at a time how far the members of teams are, where names are hidden, and list whose work has changed', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
         const assign = await findAssign('A poem nobody signs');

@@ -344,6 +344,18 @@ describe('Databases', () => {
         expect([readEntry, readComments].map(({ mock }) => mock.calls.length)).toEqual([500, 500]);
     });
 
+    it('tell when they open also without a connection, once their course was downloaded', async () => {
+        const name = 'Boats that pass by';
+        const timeavailablefrom = Math.floor(Date.now() / 1000) + 24 * 60 * 60;
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { timeavailablefrom } });
+        const module = await tests.getModule(name);
+        await TestBed.inject(AddonModDataPrefetchHandler).prefetchOverview(module, module.course!, tests.siteId);
+        setOnline(false);
+        const { element, screen } = await tests.open<AddonModDataIndexComponent>(name);
+        expect(screen.loadError()).toBe('');
+        expect(element.textContent).toContain('Opens on');
+    });
+
     it('tell how many comments an entry has when they are pulled down, or the entry', async () => {
         const { id: cmId, course } = await tests.getModule(PLANTS);
         const { screen, module } = await tests.open(PLANTS);

@@ -31,6 +31,7 @@ import { AddonCalendarReading } from '../../classes/reading';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarEventsComponent } from '../../components/events/events';
 import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
+import { AddonCalendarWaitingComponent } from '../../components/waiting/waiting';
 import { AddonCalendarSwipeDirective } from '../../components/swipe';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarDeviceDays } from '../../providers/device-days';
@@ -46,6 +47,7 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     imports: [
         AddonCalendarEventsComponent,
         AddonCalendarPageButtonsComponent,
+        AddonCalendarWaitingComponent,
         AddonCalendarSwipeDirective,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
@@ -95,11 +97,9 @@ export class AddonCalendarDayPage implements OnInit {
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimedaydate'));
     protected readonly isToday = computed(() => this.shown().isSame(this.time.today(), 'day'));
-    protected readonly shownEvents = computed(() => {
-        const span = { start: this.shown().unix(), end: this.shown().add(1, 'day').unix() };
-
-        return this.data.getShown(this.events(), span, this.state.filter());
-    });
+    private readonly span = computed(() => ({ start: this.shown().unix(), end: this.shown().add(1, 'day').unix() }));
+    protected readonly shownEvents = computed(() => this.data.getShown(this.events(), this.span(), this.state.filter()));
+    protected readonly hasWaiting = computed(() => this.data.hasWaiting(this.events(), this.span()));
 
     constructor() {
         effect(() => {

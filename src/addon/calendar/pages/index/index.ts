@@ -21,6 +21,7 @@ import { openEvent } from '../../classes/open-event';
 import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarCalendarComponent } from '../../components/calendar/calendar';
 import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
+import { AddonCalendarWaitingComponent } from '../../components/waiting/waiting';
 import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
 import { AddonCalendarShownEvent } from '../../providers/records';
 
@@ -33,6 +34,7 @@ import { AddonCalendarShownEvent } from '../../providers/records';
         AddonCalendarCalendarComponent,
         AddonCalendarUpcomingEventsComponent,
         AddonCalendarPageButtonsComponent,
+        AddonCalendarWaitingComponent,
         CoreBackButtonComponent,
         CoreFabDirective,
         CoreIconComponent,

@@ -42,6 +42,7 @@ import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarEventsComponent } from '../../components/events/events';
 import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
+import { AddonCalendarWaitingComponent } from '../../components/waiting/waiting';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarEvent, AddonCalendarShownEvent } from '../../providers/records';
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
@@ -57,6 +58,7 @@ const MAX_EMPTY_SPANS = 5;
     imports: [
         AddonCalendarEventsComponent,
         AddonCalendarPageButtonsComponent,
+        AddonCalendarWaitingComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,

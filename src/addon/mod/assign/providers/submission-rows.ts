@@ -14,6 +14,9 @@ import { getStudentKey, GradingStatus, isBlindMarking, SubmissionStatus } from '
 
 const { NEED_GRADING } = AddonModAssignProvider;
 
+/** Before any work. */
+const NEVER = 0;
+
 const isGraded = ({ gradingstatus }: AddonModAssignSubmission): boolean =>
     gradingstatus === GradingStatus.graded || gradingstatus === GradingStatus.released;
 
@@ -128,7 +131,12 @@ export class AddonModAssignSubmissionRows {
         const options = { ...readOptions, userId: submitid, isBlind: !!blindid };
         const status = await this.assignments.getSubmissionStatus(assign.id, options).catch(() => undefined);
 
-        return { gradingstatus: status?.lastattempt?.gradingstatus, gradeddate: status?.feedback?.gradeddate };
+        const gradingstatus = status?.lastattempt?.gradingstatus;
+
+        return {
+            gradingstatus,
+            gradeddate: status?.feedback?.gradeddate ?? (gradingstatus === GradingStatus.released ? NEVER : undefined),
+        };
     }
 
     /**

@@ -165,9 +165,10 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     private async getRatedEntries(dataId: number, siteId?: string) {
-        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(dataId, 'data', siteId);
+        // A database that is not open yet can be looked at without a connection, and has no ratings.
+        const module = await this.courseProvider.findModuleInfo(dataId, 'data', siteId);
 
-        return { ...AddonModDataSyncProvider.RATED, instanceId };
+        return { ...AddonModDataSyncProvider.RATED, instanceId: module?.id ?? 0 };
     }
 
     private async amend(

@@ -112,7 +112,10 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly site = this.sites.getCurrentSite();
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly tabs = viewChild(CoreTabsComponent);
-    protected readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
+    private readonly coursesTab = viewChild<CoreTabComponent>('coursesTab');
+    private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
+    /** The list of courses, while people see it. */
+    protected readonly shownList = computed(() => (this.tabs()?.selected() === this.coursesTab() ? this.myCourses() : undefined));
     private readonly blockHosts = viewChildren(CoreBlockComponent);
     private readonly areCoursesPainted = signal(false);
 
