@@ -2,7 +2,18 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, followLink, goOffline, logInAs, openActivity, openTab, screen, test, type DemoAccount } from './support.ts';
+import {
+    dialog,
+    expect,
+    followLink,
+    goOffline,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test,
+    type DemoAccount,
+} from './support.ts';
 
 interface AssignmentsAnswer {
     courses: { assignments: { id: number; name: string }[] }[];
