@@ -50,7 +50,10 @@ test('what plug-ins of a site bring stands where it belongs, and serves without 
     await expect(course).toContainText('It says: all aboard this course');
     await course.getByRole('tab', { name: 'Field trips' }).click();
     await expect(course).toContainText('With The harbour lab to the lighthouse');
+    const join = course.getByRole('button', { name: 'Join' });
+    await expect(join).toBeVisible();
     await course.getByRole('tab', { name: 'Course' }).click();
+    await expect(join).toBeHidden();
 
     const logbook = screen(app, 'site-plugins-module-index');
     await course.getByText('Log of the Petrel').last().click();

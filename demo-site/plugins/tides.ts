@@ -95,6 +95,7 @@ const tides: SitePlugin = {
         }),
         mobile_course_view: (call, { courseid }) => ({
             templates: template(`
+<core-navbar-buttons end><ion-button>Join</ion-button></core-navbar-buttons>
 <core-empty-box *ngIf="!CONTENT_OTHERDATA.trips.length" icon="boat" [message]="'plugin.local_tides.notrip' | translate"></core-empty-box>
 <ion-list>
     <ion-item *ngFor="let trip of CONTENT_OTHERDATA.trips"><ion-label>{{ trip.name }}</ion-label></ion-item>

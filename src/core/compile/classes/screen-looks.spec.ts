@@ -61,9 +61,9 @@ describe('ScreenLooks', () => {
         expect(await drawnWithin(1000)).toBeLessThan(100);
     });
 
-    it('does nothing while nobody can see the screen', async () => {
+    it('does nothing while nobody can see the screen, once it has taken its buttons away', async () => {
         const isVisible = vi.spyOn(element, 'checkVisibility').mockReturnValue(false);
-        await drawnWithin(100);
+        expect(await drawnWithin(100)).toBe(1);
         expect(await drawnWithin(60_000)).toBe(0);
         expect(vi.getTimerCount()).toBe(0);
 

@@ -17,6 +17,7 @@ export class ScreenLooks {
     private text: string | null = null;
     private redraws = 0;
     private isDrawing = false;
+    private isInSight = true;
     private readonly ending = new AbortController();
     private readonly sight = new IntersectionObserver(() => this.wake(0));
 
@@ -70,9 +71,15 @@ export class ScreenLooks {
     }
 
     private look(): void {
-        // What nobody sees is drawn when it comes into sight.
-        if (document.hidden || !this.element.checkVisibility()) {
+        const wasInSight = this.isInSight;
+        this.isInSight = !document.hidden && this.element.checkVisibility();
+        if (!this.isInSight) {
+            // The rest is drawn when it comes into sight. But it may have buttons in the header of its page, and they go too.
+            if (wasInSight) {
+                this.draw();
+            }
             this.pause = LONGEST;
+
             return;
         }
         this.draw();
