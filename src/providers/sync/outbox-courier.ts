@@ -67,6 +67,8 @@ export class OutboxCourier<Row extends object, Answer> {
         private readonly rows: OutboxRows<Row>,
         private readonly siteId: string,
         private readonly logger: CoreLoggerInstance,
+        /** What is sent without being stored always is. */
+        private readonly isAwaited: (row: Row) => boolean = () => true,
     ) {}
 
     /** @param describe What to tell the user later about a row that the site refuses. */
@@ -507,8 +509,9 @@ export class OutboxCourier<Row extends object, Answer> {
         more: Pick<CoreOutboxSending<Row>, 'wasTaken' | 'uploadOnce' | 'refuse'>,
     ): CoreOutboxSending<Row> {
         const { siteId } = this;
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
 
-        return { siteId, rows, fresh: { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }, ...more };
+        return { siteId, rows, fresh, isAwaited: rows.some(this.isAwaited), ...more };
     }
 
     private removeTaken(row: Row, answer?: Answer, id?: number): Promise<boolean> {

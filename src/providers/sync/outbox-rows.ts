@@ -76,6 +76,12 @@ export class OutboxRows<Row extends object> {
         return this.getId(one) === this.getId(other);
     }
 
+    isSameVersion(one: Row, other: Row): boolean {
+        const write = (row: Row) => JSON.stringify(Object.entries(this.table.toRecord(row)).sort());
+
+        return write(one) === write(other);
+    }
+
     /** @param draftRemoval Removes the draft of what the row holds. */
     async put(row: Row, draftRemoval: readonly SQLiteDBStatement[] = []): Promise<void> {
         await this.db.executeBatch([this.db.getSqlInsertQuery(this.table.name, this.table.toRecord(row)), ...draftRemoval]);
@@ -83,8 +89,7 @@ export class OutboxRows<Row extends object> {
 
     /** Has a row wait again whose correction was refused, unless something newer waits in its place. */
     async restore(row: Row, correction: Row): Promise<void> {
-        const write = (version: Row) => JSON.stringify(Object.entries(this.table.toRecord(version)).sort());
-        if (write(row) !== write(correction) && !(await this.getCurrent(row))) {
+        if (!this.isSameVersion(row, correction) && !(await this.getCurrent(row))) {
             await this.put(row);
         }
     }

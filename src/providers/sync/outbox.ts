@@ -52,6 +52,8 @@ export interface CoreOutboxSending<Row> {
     fresh: { siteId: string; readingStrategy: CoreSitesReadingStrategy };
     /** Whether the site took an earlier version of this very row, so that a change found there may be the user's own. */
     wasTaken: boolean;
+    /** Whether the user waits for just this version of the row, having seen what the site has. */
+    isAwaited: boolean;
     /** Uploads files, or gives what uploading them gave when the call after it failed last time. */
     uploadOnce<T>(name: string, upload: () => Promise<T>): Promise<T>;
     /** Says that the site took the parcel but refused one row of it. */
@@ -741,8 +743,16 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return waiting.length ? undefined : this.options.describe?.(row, siteId);
         };
 
+        const send = async (): Promise<OutboxDelivery<Row, Answer>> => {
+            const table = await this.openRows(siteId);
+            const isAwaited = (row: Row) =>
+                getSubmissions().some((submission) => submission.isWaiting() && table.isSameVersion(submission.row, row));
+
+            return this.getCourier(table, siteId, isAwaited).deliver(rows, describe);
+        };
+
         const promise = this.databases
-            .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))
+            .keepDuring(send)
             .catch((error): OutboxDelivery<Row, Answer> => ({
                 taken: [],
                 hasSettled: false,
@@ -813,8 +823,12 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return new OutboxRows<Row>(await this.sites.getSiteDb(siteId), this.options.table);
     }
 
-    private getCourier(table: OutboxRows<Row>, siteId: string): OutboxCourier<Row, Answer> {
-        return new OutboxCourier(this.owner, this.options, table, siteId, this.logger);
+    private getCourier(
+        table: OutboxRows<Row>,
+        siteId: string,
+        isAwaited?: (row: Row) => boolean,
+    ): OutboxCourier<Row, Answer> {
+        return new OutboxCourier(this.owner, this.options, table, siteId, this.logger, isAwaited);
     }
 
     private isBeingEdited(row: Row, siteId: string): boolean {

@@ -32,8 +32,6 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
 
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
     private readonly completions = inject(CoreCourseCompletions);
-    /** Marks on their way while the user waits. */
-    private readonly marksAtOnce = new Set<string>();
 
     readonly outbox = this.createOutbox<CoreCourseManualCompletionEntry, CoreCourseMarkCompletedResult | undefined>({
         getLabel: () => this.translate.instant('core.course.completion'),
@@ -88,24 +86,18 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
 
     /** Sends a mark that the user has just made, or keeps it if there is no connection. Fails when the site refuses it. */
     async sendMark(entry: CoreCourseManualCompletionEntry, siteId: string): Promise<CoreCourseMarkCompletedResult> {
-        const id = this.getMarkId(entry, siteId);
-        this.marksAtOnce.add(id);
-        try {
-            const submission = await this.outbox.submit(entry, siteId);
+        const submission = await this.outbox.submit(entry, siteId);
 
-            // A mark whose answer got lost, and that is there, has none.
-            return submission.sent ? (submission.answer ?? { status: true }) : { status: true, offline: true };
-        } finally {
-            this.marksAtOnce.delete(id);
-        }
+        // A mark whose answer got lost, and that is there, has none.
+        return submission.sent ? (submission.answer ?? { status: true }) : { status: true, offline: true };
     }
 
     private async send(
         entry: CoreCourseManualCompletionEntry,
-        { siteId, wasTaken }: CoreOutboxSending<CoreCourseManualCompletionEntry>,
+        { siteId, wasTaken, isAwaited }: CoreOutboxSending<CoreCourseManualCompletionEntry>,
     ): Promise<CoreCourseMarkCompletedResult> {
         // Nobody can have overtaken a mark that was made this moment, even if the clocks of device and site say so.
-        if (!wasTaken && !this.marksAtOnce.has(this.getMarkId(entry, siteId))) {
+        if (!wasTaken && !isAwaited) {
             const status = await this.getStatus(entry, siteId);
 
             if (status && status.timecompleted * 1000 > entry.timecompleted) {
@@ -135,9 +127,5 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
         await (site.isVersionGreaterEqualThan('3.6')
             ? CoreCourse.instance.getSections(courseId, false, true, undefined, siteId)
             : CoreCourse.instance.getActivitiesCompletionStatus(courseId, siteId));
-    }
-
-    private getMarkId({ cmid, timecompleted }: CoreCourseManualCompletionEntry, siteId: string): string {
-        return `${siteId}#${cmid}#${timecompleted}`;
     }
 }

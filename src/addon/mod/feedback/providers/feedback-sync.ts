@@ -39,8 +39,6 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         event: AddonModFeedbackSyncProvider.AUTO_SYNCED,
     });
 
-    /** Pages for which somebody waits, who has just seen what the site had. */
-    private readonly awaited = new Set<string>();
     /** Counts what was sent: a time that was read before is not that of the latest. */
     private sent = 0;
 
@@ -69,15 +67,9 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         row: AddonModFeedbackOfflineResponse,
         siteId: string,
     ): Promise<AddonModFeedbackProcessPageReply | undefined> {
-        const key = this.getPageKey(row, siteId);
-        this.awaited.add(key);
-        try {
-            const submission = await this.outbox.submit(row, siteId);
+        const submission = await this.outbox.submit(row, siteId);
 
-            return submission.sent ? submission.answer : undefined;
-        } finally {
-            this.awaited.delete(key);
-        }
+        return submission.sent ? submission.answer : undefined;
     }
 
     /**
@@ -119,10 +111,6 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         }
     }
 
-    private getPageKey({ feedbackid, page, timemodified }: AddonModFeedbackOfflineResponse, siteId: string): string {
-        return [siteId, feedbackid, page, timemodified].join('#');
-    }
-
     /** Sends a page, and notes that the site's copy changes by that. */
     async sendPage(
         { feedbackid, page, responses, goprevious }: AddonModFeedbackOfflineResponse,
@@ -138,11 +126,10 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 
     private async send(
         row: AddonModFeedbackOfflineResponse,
-        { fresh }: CoreOutboxSending<AddonModFeedbackOfflineResponse>,
+        { fresh, isAwaited }: CoreOutboxSending<AddonModFeedbackOfflineResponse>,
     ): Promise<AddonModFeedbackProcessPageReply> {
         const { siteId } = fresh;
         const { feedbackid, page, goprevious } = row;
-        const isAwaited = this.awaited.has(this.getPageKey(row, siteId));
         try {
             if (!isAwaited) {
                 await this.checkWanted(row, fresh);
