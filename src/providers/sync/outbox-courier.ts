@@ -132,7 +132,7 @@ export class OutboxCourier<Row extends object, Answer> {
         const sent: OutboxUnsure<Row> = { content: row, newest: await this.findNewest(row), departed: null };
         const sending = this.createSending([row], {
             wasTaken: wasTaken || (!!unsure && (await this.isReached(unsure.content))),
-            uploadOnce: (_name, upload) => upload(),
+            once: (_name, step) => step(),
             refuse: (_row, error) => refusals.push(error),
         });
         let answer: Answer;
@@ -347,9 +347,9 @@ export class OutboxCourier<Row extends object, Answer> {
 
         const sending = this.createSending(waiting, {
             wasTaken: notes.some(({ wasTaken }) => wasTaken),
-            uploadOnce: async <T>(name: string, upload: () => Promise<T>): Promise<T> => {
+            once: async <T>(name: string, step: () => Promise<T>): Promise<T> => {
                 if (!note.uploads[name]) {
-                    note.uploads[name] = { value: await upload(), time: Date.now() };
+                    note.uploads[name] = { value: await step(), time: Date.now() };
                     await this.rows.setNote(note);
                 }
 
@@ -506,7 +506,7 @@ export class OutboxCourier<Row extends object, Answer> {
 
     private createSending(
         rows: Row[],
-        more: Pick<CoreOutboxSending<Row>, 'wasTaken' | 'uploadOnce' | 'refuse'>,
+        more: Pick<CoreOutboxSending<Row>, 'wasTaken' | 'once' | 'refuse'>,
     ): CoreOutboxSending<Row> {
         const { siteId } = this;
         const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };

@@ -384,7 +384,7 @@ describe('CoreOutbox', () => {
         let isDown = true;
         start({
             send: async (row, sending) => {
-                const draft = await sending.uploadOnce('files', async () => ++world.uploads);
+                const draft = await sending.once('files', async () => ++world.uploads);
                 if (isDown) {
                     throw { message: 'No connection' };
                 }
@@ -889,7 +889,7 @@ describe('CoreOutbox', () => {
                 await world.step();
                 throw refusal;
             }
-            await sending.uploadOnce('files', async () => ++world.uploads);
+            await sending.once('files', async () => ++world.uploads);
 
             return post(row, sending);
         };

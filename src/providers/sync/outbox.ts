@@ -54,8 +54,8 @@ export interface CoreOutboxSending<Row> {
     wasTaken: boolean;
     /** Whether the user waits for just this version of the row, having seen what the site has. */
     isAwaited: boolean;
-    /** Uploads files, or gives what uploading them gave when the call after it failed last time. */
-    uploadOnce<T>(name: string, upload: () => Promise<T>): Promise<T>;
+    /** Takes a step that comes before the call, such as an upload, or gives what it gave when the call after it failed last time. */
+    once<T>(name: string, step: () => Promise<T>): Promise<T>;
     /** Says that the site took the parcel but refused one row of it. */
     refuse(row: Row, error: unknown): void;
 }
@@ -823,11 +823,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return new OutboxRows<Row>(await this.sites.getSiteDb(siteId), this.options.table);
     }
 
-    private getCourier(
-        table: OutboxRows<Row>,
-        siteId: string,
-        isAwaited?: (row: Row) => boolean,
-    ): OutboxCourier<Row, Answer> {
+    private getCourier(table: OutboxRows<Row>, siteId: string, isAwaited?: (row: Row) => boolean): OutboxCourier<Row, Answer> {
         return new OutboxCourier(this.owner, this.options, table, siteId, this.logger, isAwaited);
     }
 

@@ -83,9 +83,9 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider<AddonCalenda
         ...this.common,
         table: this.offline.events,
         getPlaceId: ({ id }) => Math.max(id, 0),
-        send: async (row, { fresh, wasTaken, uploadOnce }) => {
+        send: async (row, { fresh, wasTaken, once }) => {
             // Noted, since the line may break off between the two.
-            const isOwn = await uploadOnce('series', () => this.sendEarlier(row, fresh.siteId));
+            const isOwn = await once('series', () => this.sendEarlier(row, fresh.siteId));
 
             return this.sendEvent(row, Math.max(row.id, 0), fresh, wasTaken || isOwn);
         },

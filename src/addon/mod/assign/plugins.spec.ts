@@ -307,9 +307,9 @@ describe('What students hand in and get back', () => {
         const stored: AddonModAssignPluginData = {};
         await plugins.preparePluginSubmissionData(assign, submission, plugin, change, stored, true);
         const sent: AddonModAssignPluginData = {};
-        const uploadOnce = vi.fn().mockResolvedValue(77);
+        const once = vi.fn().mockResolvedValue(77);
         const waiting = { userid: 0, plugindata: stored };
-        await plugins.preparePluginSyncData(assign, submission, plugin, waiting, sent, tests.siteId, uploadOnce);
+        await plugins.preparePluginSyncData(assign, submission, plugin, waiting, sent, tests.siteId, once);
         const text = '<p>A crab:\n<img src="@@PLUGINFILE@@/crab.png"></p>';
         expect(sent).toEqual({ onlinetext_editor: { text, format: 1, itemid: 77 } });
     });

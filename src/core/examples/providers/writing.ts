@@ -46,8 +46,8 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
         getLabel: () => 'Text',
         table: this.pages,
         getItemId: ({ id }) => id,
-        send: async ({ text, files }, { siteId, uploadOnce }) => {
-            const draftid = await uploadOnce('files', () =>
+        send: async ({ text, files }, { siteId, once }) => {
+            const draftid = await once('files', () =>
                 this.uploader.uploadStoredFiles(
                     files,
                     this.getFolder(siteId),

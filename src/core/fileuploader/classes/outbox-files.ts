@@ -69,7 +69,7 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
      */
     async upload(
         row: Row,
-        { siteId, uploadOnce }: Pick<CoreOutboxSending<Row>, 'siteId' | 'uploadOnce'>,
+        { siteId, once }: Pick<CoreOutboxSending<Row>, 'siteId' | 'once'>,
         limits: CoreFileLimits = {},
     ): Promise<number> {
         const folder = this.getFolder(row, siteId);
@@ -77,7 +77,7 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
             await this.uploader.checkLimits(await this.read(row, siteId), limits, siteId);
         }
 
-        return uploadOnce('files', () =>
+        return once('files', () =>
             this.uploader.uploadStoredFiles(row.files, folder, this.component, this.getComponentId(row), siteId),
         );
     }

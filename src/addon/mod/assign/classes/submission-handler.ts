@@ -148,7 +148,7 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
     /**
      * Makes, of what was stored, what the site gets; without it that is sent as it is. It fails rather than leave anything out.
      *
-     * @param uploadOnce Keeps files from being uploaded again when what comes after them failed.
+     * @param once Keeps files from being uploaded again when what comes after them failed.
      */
     prepareSyncData?(
         assign: AddonModAssignAssign,
@@ -157,6 +157,6 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
         offlineData: AddonModAssignWaitingSubmission,
         pluginData: AddonModAssignPluginData,
         siteId?: string,
-        uploadOnce?: CoreOutboxSending<unknown>['uploadOnce'],
+        once?: CoreOutboxSending<unknown>['once'],
     ): Awaitable<unknown>;
 }

@@ -251,7 +251,10 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         await site.write('mod_assign_save_grade', params, { responseExpected: false });
     }
 
-    /** What the site refuses is sent once more, unless an editor has it still: then it stays readable in the assignment. */
+    /**
+     * What is refused while somebody waits leaves its table without a trace, since the form still shows it. Who submits for grading has no
+     * such form: so the row is put back, to be refused again while nobody waits. Then it stays readable in the assignment.
+     */
     private async handIn(row: AddonModAssignOfflineSubmissionEntry, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
         const sync = AddonModAssignSync.instance;
         try {

@@ -54,7 +54,7 @@ export class AddonModAssignSubmissionSender {
             getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0;
 
         let isFirstTry = false;
-        const savedTime = await sending.uploadOnce('saved', async () => {
+        const savedTime = await sending.once('saved', async () => {
             isFirstTry = true;
             if (await this.isSaved(assign, row, getTime(status), sending)) {
                 return getTime(status);
@@ -183,7 +183,7 @@ export class AddonModAssignSubmissionSender {
         assign: AddonModAssignAssign,
         status: AddonModAssignSubmissionStatus,
         row: Row,
-        { siteId, uploadOnce, wasTaken }: CoreOutboxSending<Row>,
+        { siteId, once, wasTaken }: CoreOutboxSending<Row>,
     ): Promise<void> {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
@@ -202,9 +202,7 @@ export class AddonModAssignSubmissionSender {
         }
         const waiting = { ...row, sources, wasTaken };
         await Promise.all(
-            plugins.map((plugin) =>
-                this.plugins.preparePluginSyncData(assign, submission, plugin, waiting, data, siteId, uploadOnce),
-            ),
+            plugins.map((plugin) => this.plugins.preparePluginSyncData(assign, submission, plugin, waiting, data, siteId, once)),
         );
         if (!Object.keys(data).length) {
             // The app cannot read what it stored: it may lack a plug-in of the site just now.

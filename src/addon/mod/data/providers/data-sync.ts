@@ -282,7 +282,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** Puts draft areas in the place of files. */
     private async upload(
         row: AddonModDataOfflineAction,
-        { siteId, uploadOnce }: CoreOutboxSending<AddonModDataOfflineAction>,
+        { siteId, once }: CoreOutboxSending<AddonModDataOfflineAction>,
     ): Promise<AddonModDataSubfieldValue[]> {
         const values: AddonModDataSubfieldValue[] = [];
         for (const { shown: _, ...entry } of row.fields) {
@@ -295,7 +295,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             const folder = this.offline.getEntryFieldFolder(row.dataid, row.entryid, fieldid, siteId);
             const draftId =
                 value.online.length + value.offline
-                    ? await uploadOnce(String(fieldid), () =>
+                    ? await once(String(fieldid), () =>
                           this.uploader.uploadStoredFiles(value, folder, AddonModDataProvider.COMPONENT, row.dataid, siteId),
                       )
                     : 0;

@@ -19,7 +19,7 @@ import {
 } from './forum-offline';
 import { AddonModForumDiscussion, AddonModForumPost } from './records';
 
-type Sending = Pick<CoreOutboxSending<unknown>, 'fresh' | 'siteId' | 'uploadOnce'>;
+type Sending = Pick<CoreOutboxSending<unknown>, 'fresh' | 'siteId' | 'once'>;
 
 /** Sends what was written in forums offline: one after another, oldest first. */
 @Service()
@@ -164,7 +164,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         { courseid, forumid }: { courseid: number; forumid: number },
         stored: CoreFileUploaderOfflineFiles | undefined,
         folder: string,
-        { fresh, siteId, uploadOnce }: Sending,
+        { fresh, siteId, once }: Sending,
     ): Promise<number | undefined> {
         if (!stored) {
             return undefined;
@@ -175,7 +175,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             await this.uploader.checkLimits(files, { most, size }, siteId);
         }
 
-        return uploadOnce('attachments', () =>
+        return once('attachments', () =>
             this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumid, siteId),
         );
     }

@@ -26,11 +26,8 @@ import type { AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizRe
 
 type Row = AddonModQuizAttemptDBRecord;
 
-/** The site has a newer state of a question than it had a moment ago. */
-const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
-
-/** How long something is on its way at most, in milliseconds. */
-const ON_THE_WAY = 10_000;
+/** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
+export const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 const GRACE = 60_000;
 /** So long files are waited for: whoever reads that the time is up may close the app, and the answers leave after them. */
@@ -42,6 +39,10 @@ const LONGEST = 2 ** 31 - 1;
 
 /** Whether the time for an attempt is up right now, by the milliseconds that are left. */
 const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
+
+/** Whether the site has a newer state of a question than the one that was answered. */
+export const isOutOfSequence = (error: unknown): boolean =>
+    (error as Partial<CoreWSError> | undefined)?.errorcode === 'submissionoutofsequencefriendlymessage';
 
 /** What the site gets of an attempt. */
 interface Prepared {
@@ -99,9 +100,7 @@ export class AddonModQuizAttemptSender {
             return await this.sendWith(row, sending, fresh);
         } catch (error) {
             // Somebody answers elsewhere right now. Next time it shows which answers are newer.
-            throw (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE
-                ? CoreWSError.notReached((error as CoreWSError).message)
-                : error;
+            throw isOutOfSequence(error) ? CoreWSError.notReached((error as CoreWSError).message) : error;
         }
     }
 

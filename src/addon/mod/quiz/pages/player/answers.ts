@@ -12,9 +12,9 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import type { CoreWSError } from '@providers/ws';
 
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
+import { isOutOfSequence } from '../../providers/attempt-sender';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
@@ -23,9 +23,6 @@ import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
 import { waitForNextTry } from './next-try';
 import { AddonModQuizPageChanges } from './page-changes';
-
-/** The site has a newer state of a question than the page that was answered. */
-const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 
 /** When the end is so near, in seconds, answers are saved as soon as they are given: the site may be slow, or lose some. */
 const LAST_MINUTE = 60;
@@ -565,8 +562,6 @@ export class AddonModQuizAnswers {
         return end ? (end - this.clock.now(siteId)) / 1000 : Infinity;
     }
 }
-
-const isOutOfSequence = (error: unknown): boolean => (error as Partial<CoreWSError> | undefined)?.errorcode === OUT_OF_SEQUENCE;
 
 /** The question in which something happened; NaN for none. */
 function findSlot({ target }: Event): number {

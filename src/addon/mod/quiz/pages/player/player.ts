@@ -54,6 +54,7 @@ import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
+import { ON_THE_WAY } from '../../providers/attempt-sender';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -80,8 +81,6 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 const END_PAUSE = 3000;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
-/** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
-const ON_THE_WAY = 10_000;
 
 /** What is about to be handed in. */
 interface LastAnswers {
@@ -196,7 +195,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         hasChanged: () => this.hasUnsaved(),
         isUnkept: () => this.hasUnsaved(),
         // The page may stay: the user has not left yet, and can decide otherwise.
-        keep: () => this.handOver().then(() => void this.answers.catchUp()),
+        keep: () => this.handInPage().then(() => void this.answers.catchUp()),
     });
 
     private readonly turns = new CoreTurns();
@@ -252,10 +251,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    /** What stands on the page is handed over before it is left. People are asked only if something would be lost. */
+    /** What stands on the page is handed in before it is left. People are asked only if something would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
         try {
-            await this.handOver();
+            await this.handInPage();
 
             return true;
         } catch {
@@ -374,7 +373,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         return !this.isOver && this.autoSave.hasChanges();
     }
 
-    private async handOver(): Promise<void> {
+    private async handInPage(): Promise<void> {
         // Who goes back while the attempt is handed in wants to see there what came of it.
         await this.ending?.catch(() => undefined);
         if (!this.isOver && this.autoSave.isTouched()) {
@@ -590,7 +589,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (!this.app.isOnline()) {
             throw new CoreError();
         }
-        await this.handOver();
+        await this.handInPage();
         await this.sendStored();
         if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
             // Without anything new it was not asked.

@@ -190,7 +190,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         { plugindata, userid }: AddonModAssignWaitingSubmission,
         pluginData: AddonModAssignPluginData,
         siteId = '',
-        uploadOnce: <T>(name: string, upload: () => Promise<T>) => Promise<T> = (_name, upload) => upload(),
+        once: <T>(name: string, upload: () => Promise<T>) => Promise<T> = (_name, upload) => upload(),
     ): Promise<void> {
         const waiting = getWaitingFiles(plugindata);
         if (!waiting && plugindata.files_filemanager) {
@@ -206,7 +206,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
                 throw CoreWSError.refused(this.translate.instant('addon.mod_assign.toomanyfiles', { $a: max }));
             }
             const folder = await this.getFolder(id, userid, siteId);
-            pluginData.files_filemanager = await uploadOnce('files', () =>
+            pluginData.files_filemanager = await once('files', () =>
                 this.uploader.uploadStoredFiles(waiting, folder, AddonModAssignProvider.COMPONENT, id, siteId),
             );
         }

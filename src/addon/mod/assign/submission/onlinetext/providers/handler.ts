@@ -25,7 +25,7 @@ import type {
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
 import { getWordLimit } from '../word-limit';
 
-type UploadOnce = Parameters<NonNullable<AddonModAssignSubmissionHandler['prepareSyncData']>>[6];
+type Once = Parameters<NonNullable<AddonModAssignSubmissionHandler['prepareSyncData']>>[6];
 
 /** A text as the site takes it. */
 interface TextData {
@@ -187,12 +187,12 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         { plugindata, userid, wasTaken }: AddonModAssignWaitingSubmission,
         pluginData: AddonModAssignPluginData,
         siteId?: string,
-        uploadOnce?: UploadOnce,
+        once?: Once,
     ): Promise<void> {
         if (plugindata.onlinetext_editor) {
             const waiting = plugindata.onlinetext_editor as WaitingText;
             const text = wasTaken ? waiting : await this.mergeShown(assign, waiting, userid, siteId);
-            pluginData.onlinetext_editor = await this.toSend(assign, text, siteId, uploadOnce);
+            pluginData.onlinetext_editor = await this.toSend(assign, text, siteId, once);
         }
     }
 
@@ -229,10 +229,10 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         { id }: AddonModAssignAssign,
         { text, format, itemid, files = [] }: WaitingText,
         siteId?: string,
-        uploadOnce: UploadOnce = (_name, upload) => upload(),
+        once: Once = (_name, upload) => upload(),
     ): Promise<TextData> {
         const draftId = files.length
-            ? await uploadOnce('onlinetext', () => this.helper.uploadFiles(id, structuredClone(files), siteId))
+            ? await once('onlinetext', () => this.helper.uploadFiles(id, structuredClone(files), siteId))
             : (itemid ?? 0);
 
         return { text, format, itemid: draftId };
