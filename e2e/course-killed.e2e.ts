@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 
+import { offerServices } from './services.ts';
 import { expect, logInAs, test } from './support.ts';
 
 interface Section {
@@ -8,9 +9,12 @@ interface Section {
 
 type Statuses = Record<number, { tracking: number; offline?: boolean }>;
 
+interface Sync {
+    syncAllCourses(): Promise<void>;
+}
+
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
-declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
 declare const courseProvider: {
     getSections(course: number): Promise<Section[]>;
     markCompletedManually(module: number, completed: number, course: number): Promise<unknown>;
@@ -28,7 +32,7 @@ const view = 'mod_page_view_page';
 const rounds = Number(process.env['E2E_KILLS'] ?? 8);
 
 const isSending = ({ functions }: { functions: string[] }) => functions.includes(mark) || functions.includes(view);
-const send = (app: Page) => app.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
+const send = (app: Page) => app.evaluate(() => findService<Sync>('syncAllCourses').syncAllCourses());
 
 // Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
 test.use({ serviceWorkers: 'block' });
@@ -38,6 +42,8 @@ test(
     { tag: '@chromium' },
     async ({ app, site, context }) => {
         test.setTimeout(600_000 + rounds * 30_000);
+        await offerServices(context);
+        await app.reload();
         await logInAs(app, site);
         const readStatuses = (tab: Page) => tab.evaluate((id) => courseProvider.getActivitiesCompletionStatus(id), course);
         const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));
@@ -68,7 +74,7 @@ test(
                         ...viewed.map((pageid) => courseLogHelper.log(view, { pageid }, 'page', pageid)),
                     ]);
                     appProvider.forceOffline = false;
-                    void cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler');
+                    void findService<Sync>('syncAllCourses').syncAllCourses();
                 },
                 { marked, viewed, course, view },
             );

@@ -1,14 +1,18 @@
 import type { Page } from '@playwright/test';
 
+import { offerServices } from './services.ts';
 import { expect, logInAs, test } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
-declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
 declare const courseProvider: {
     markCompletedManually(module: number, completed: number, course: number): Promise<unknown>;
     getActivitiesCompletionStatus(course: number): Promise<Record<number, { tracking: number; offline?: boolean }>>;
 };
+
+interface Sync {
+    syncAllCourses(): Promise<void>;
+}
 
 const course = 2;
 const mark = 'core_completion_update_activity_completion_status_manually';
@@ -24,6 +28,8 @@ test('however often three tabs take the data from each other, work done offline 
     context,
 }) => {
     test.setTimeout(600_000 + rounds * 30_000);
+    await offerServices(context);
+    await app.reload();
     await logInAs(app, site);
     const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));
     const tabs = [app, await context.newPage(), await context.newPage()];
@@ -45,7 +51,7 @@ test('however often three tabs take the data from each other, work done offline 
                 appProvider.forceOffline = true;
                 await Promise.all(marked.map(([module, state]) => courseProvider.markCompletedManually(module, state, course)));
                 appProvider.forceOffline = false;
-                void cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler');
+                void findService<Sync>('syncAllCourses').syncAllCourses();
             },
             { marked: marked.map((module) => [module, states.get(module)!] as const), course },
         );
@@ -77,7 +83,7 @@ async function synchronise(tabs: Page[]): Promise<number> {
         const isDone =
             tab &&
             (await Promise.race([
-                tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler')).then(() => true),
+                tab.evaluate(() => findService<Sync>('syncAllCourses').syncAllCourses()).then(() => true),
                 // Ends with the test where nobody takes over.
                 useHere(tab)
                     .waitFor()

@@ -19,7 +19,6 @@ import { CoreCourseModulesTagAreaHandler } from './providers/modules-tag-area-ha
 import { CoreCourseOfflineProvider } from './providers/offline';
 import { CoreCourseOptionsDelegate } from './providers/options-delegate';
 import { CoreCourseSyncProvider } from './providers/sync';
-import { CoreCourseSyncCronHandler } from './providers/sync-cron-handler';
 import { CoreCourseTagAreaHandler } from './providers/tag-area-handler';
 
 const PAGES = {
@@ -68,7 +67,6 @@ export class CoreCourseModule {
                 courseLogHelper: inject(CoreCourseLogHelperProvider),
             });
         }
-        cron.register(inject(CoreCourseSyncCronHandler));
         cron.register(logHandler);
 
         const tagAreas = inject(CoreTagAreaDelegate);

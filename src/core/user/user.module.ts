@@ -4,7 +4,6 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 import { CorePages } from '@navigation/pages';
-import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -15,7 +14,6 @@ import { CoreUserProfileFieldDelegate } from './providers/profile-field-delegate
 import { CoreUserProfileLinkHandler } from './providers/profile-link-handler';
 import { CoreUserProfileMailHandler } from './providers/profile-mail-handler';
 import { CoreUserSyncProvider } from './providers/sync';
-import { CoreUserSyncCronHandler } from './providers/sync-cron-handler';
 import { CoreUserTagAreaHandler } from './providers/tag-area-handler';
 import { CoreUserProvider } from './providers/user';
 import { CoreUserDelegate } from './providers/user-delegate';
@@ -47,11 +45,12 @@ export class CoreUserModule {
         const users = inject(CoreUserProvider);
         const utils = inject(CoreUtilsProvider);
         inject(CorePages).register(PAGES);
+        // From the start on, it sends what waits.
+        inject(CoreUserSyncProvider);
         inject(CoreUserDelegate).registerHandler(inject(CoreUserProfileMailHandler));
         inject(CoreCourseOptionsDelegate).registerHandler(inject(CoreUserParticipantsCourseOptionHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(CoreUserProfileLinkHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(CoreUserParticipantsLinkHandler));
-        inject(CoreCronDelegate).register(inject(CoreUserSyncCronHandler));
         inject(CoreTagAreaDelegate).registerHandler(inject(CoreUserTagAreaHandler));
         inject(CoreEventsProvider).on(CoreEventsProvider.USER_DELETED, ({ params, siteId }) => {
             const userId = getUserId(params);

@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { CoreWSError } from '@providers/ws';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { CoreUserModule } from '../user.module';
 import { CoreUserOfflineProvider } from './offline';
 import { CoreUserPreferences } from './preferences';
 import { CoreUserSyncProvider } from './sync';
@@ -16,6 +18,7 @@ describe('CoreUserPreferences', () => {
     let preferences: CoreUserPreferences;
     let offline: CoreUserOfflineProvider;
     let isOnline: boolean;
+    let siteId: string;
 
     const readOnline = async () => {
         await preferences.invalidate(NAME);
@@ -28,12 +31,12 @@ describe('CoreUserPreferences', () => {
 
     beforeEach(async () => {
         demo.control.reset();
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({ imports: [CoreUserModule], providers: [provideTesting()] });
         isOnline = true;
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementation(() => isOnline);
         preferences = TestBed.inject(CoreUserPreferences);
         offline = TestBed.inject(CoreUserOfflineProvider);
-        await logIn(demo.url);
+        siteId = await logIn(demo.url);
         await preferences.set(NAME, 'title');
     });
 
@@ -47,7 +50,7 @@ describe('CoreUserPreferences', () => {
         await expect(preferences.get(NAME)).resolves.toBe('lastaccessed');
         await expect(readOnline()).resolves.toBe('title');
 
-        await expect(TestBed.inject(CoreUserSyncProvider).syncPreferencesFunc()).resolves.toEqual([]);
+        await TestBed.inject(CoreWaitingWork).execute(siteId, true);
         await expect(readOnline()).resolves.toBe('lastaccessed');
         await expect(offline.getChangedPreferences()).resolves.toEqual([]);
     });

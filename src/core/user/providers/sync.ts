@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
 
 import { CoreUserOfflineProvider, CoreUserPreferenceRow } from './offline';
 import { CoreUserPreferences } from './preferences';
@@ -15,6 +16,12 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
 
     constructor() {
         super('CoreUserSync');
+        inject(CoreWaitingWork).add(this);
+    }
+
+    /** Never fails: nobody would miss a preference, so no other work has to be tried again for it. */
+    override async syncWaiting(siteId: string): Promise<void> {
+        await this.utils.ignoreErrors(this.syncPreferencesFunc(siteId));
     }
 
     async syncPreferences(siteId?: string): Promise<void> {
