@@ -6,7 +6,6 @@ import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import type { CoreQuestionNamedValue } from '@core/question/providers/records';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
@@ -102,13 +101,7 @@ describe('An attempt that is made offline', () => {
             form.querySelectorAll<HTMLInputElement>(`[name="${prefix}${slot}_answer"]`).forEach((radio) => {
                 radio.checked = radio.value === value;
             });
-        const list = {
-            isReady,
-            updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
-                Object.values(checks).forEach(({ name: field, value }) =>
-                    form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
-                ),
-        } as Partial<AddonModQuizQuestionsComponent> as AddonModQuizQuestionsComponent;
+        const list = { isReady } as Partial<AddonModQuizQuestionsComponent> as AddonModQuizQuestionsComponent;
         const shown = { play: signal(play), questions: signal(questions), list: signal(list), form: () => form };
         const page = TestBed.runInInjectionContext(() => new AddonModQuizAnswers(shown));
         page.noteReady();

@@ -104,14 +104,6 @@ export class CoreQuestionComponent implements OnInit {
         }
     }
 
-    /** Takes over the checks that the site has meanwhile, by slot. */
-    updateSequenceCheck(newSequenceChecks: Record<number, CoreQuestionNamedValue>): void {
-        const check = newSequenceChecks[this.question()?.slot ?? -1];
-        if (check) {
-            this.seqCheck.set(check);
-        }
-    }
-
     private async start(question: CoreQuestionRecord): Promise<void> {
         const component = await this.types.getComponentForQuestion(this.injector, question);
         if (!component) {

@@ -1,8 +1,8 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreQuestionComponent } from '@core/question/components/question/question';
-import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
+import type { CoreQuestionField } from '@core/question/providers/records';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
@@ -35,9 +35,4 @@ export class AddonModQuizQuestionComponent {
     });
 
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly host = viewChild(CoreQuestionComponent);
-
-    updateSequenceCheck(checks: Record<number, CoreQuestionNamedValue>): void {
-        this.host()?.updateSequenceCheck(checks);
-    }
 }

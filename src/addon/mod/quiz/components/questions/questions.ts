@@ -14,7 +14,7 @@ import {
     viewChildren,
 } from '@angular/core';
 
-import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
+import type { CoreQuestionField } from '@core/question/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { waitUntilNone } from '@providers/utils/dom-ready';
 import { leadTo } from '@singletons/lead-to';
@@ -66,7 +66,6 @@ export class AddonModQuizQuestionsComponent {
     private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
-    private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
     private readonly places = viewChildren<string, ElementRef<HTMLElement>>('place', { read: ElementRef });
     private readonly missing = computed(() => this.questions().filter(({ slot }) => !this.begun().has(slot)));
 
@@ -120,11 +119,6 @@ export class AddonModQuizQuestionsComponent {
         const section = this.element.querySelector(`#addon-mod_quiz-question-${slot}`);
 
         return !!section && !section.matches('[aria-busy]') && !section.querySelector(UNREADY);
-    }
-
-    /** Takes over the checks that the site has meanwhile, by slot. */
-    updateSequenceCheck(checks: Record<number, CoreQuestionNamedValue>): void {
-        this.hosts().forEach((host) => host.updateSequenceCheck(checks));
     }
 
     private async tellReady(questions: AddonModQuizQuestionWSData[]): Promise<void> {

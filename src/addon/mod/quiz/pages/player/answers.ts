@@ -1,11 +1,11 @@
-import { afterNextRender, EnvironmentInjector, inject, Signal } from '@angular/core';
+import { inject, Signal } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { compareAllAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
 import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
+import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -76,8 +76,6 @@ export class AddonModQuizAnswers {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly helper = inject(CoreQuestionHelperProvider);
-    /** That of the app: what waits for a drawing must not wait for ever when the page is closed. */
-    private readonly injector = inject(EnvironmentInjector);
     private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
@@ -104,6 +102,8 @@ export class AddonModQuizAnswers {
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
     /** How many seconds the site takes to save answers. */
     private saveTime = LAST_DELAY;
+    /** The checks that the site has had for questions on screen since they came. */
+    private readonly checks = new WeakMap<AddonModQuizQuestionWSData, CoreQuestionNamedValue>();
     /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
     private readonly behind = new Set<number>();
     private catchingUp?: Promise<void>;
@@ -436,6 +436,12 @@ export class AddonModQuizAnswers {
 
     private read(): CoreQuestionAnswers {
         const answers = this.helper.getAnswersFromForm(this.shown.form());
+        for (const question of this.shown.questions()) {
+            const check = this.checks.get(question);
+            if (check && check.name in answers) {
+                answers[check.name] = check.value;
+            }
+        }
         this.changes.look(answers, (slot) => !!this.shown.list()?.isReady(slot));
 
         return answers;
@@ -493,10 +499,8 @@ export class AddonModQuizAnswers {
             this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
         }
         questions.forEach((question) => this.noteOtherHalf(question));
-        this.shown.list()?.updateSequenceCheck(checks);
+        before.filter(({ slot }) => checks[slot]).forEach((question) => this.checks.set(question, checks[question.slot]));
         this.behind.clear();
-        // The new checks reach the form with the next drawing. A hidden page draws too, but gets no frames.
-        await new Promise<void>((resolve) => afterNextRender({ read: () => resolve() }, { injector: this.injector }));
     }
 
     /** An essay has two halves, and another device may have changed the one that is untouched here. */
