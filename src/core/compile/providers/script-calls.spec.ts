@@ -271,6 +271,32 @@ const CALLS: Call[] = [
         ['Crabs', 'Ten legs', true, 9, [], false, true],
     ],
     [
+        'what screens are made of is found in helpers',
+        'student',
+        `const { id, course } = find('A database');
+        const { AddonModDataProvider: databases, AddonModDataHelperProvider: helper } = this;
+        const database = await databases.getDatabase(course, id);
+        const fields = await databases.getFields(database.id);
+        const [entry] = Object.values((await databases.getEntries(database.id)).entries);
+        const waiting = { dataid: database.id, entryid: entry.id, courseid: course, action: 'delete', fields: [], timemodified: 9000 };
+        const gone = await helper.applyOfflineActions(entry, [waiting], fields);
+        const access = await databases.getDatabaseAccessInformation(database.id);
+        const { edit, comments, more } = helper.getActions(database, access, { ...gone, canmanageentry: true });
+        const works = [{ submissionid: -5 }, { submissionid: 3 }];
+        const select = (submission) => this.AddonModWorkshopHelperProvider.filterSubmissionActions(works, submission);
+        const answers = this.AddonModQuizOfflineProvider.classifyAnswersInQuestions({ 'q7:2_answer': 'x', 'q7:2_:flagged': '' });
+        return [gone.deleted, edit, comments === !!database.comments, more, select(false), select(3), answers[2]]`,
+        [
+            true,
+            false,
+            true,
+            true,
+            [{ submissionid: -5 }],
+            [{ submissionid: 3 }],
+            { prefix: 'q7:2_', answers: { answer: 'x', ':flagged': '' } },
+        ],
+    ],
+    [
         'what changes comes in streams',
         'student',
         `const seen = [];

@@ -4,11 +4,14 @@ import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline
 import { CoreSitesProvider } from '@providers/sites';
 
 import type { AddonModDataFormValues } from '../classes/field-handler';
+import { AddonModDataProvider } from './data';
 import { AddonModDataHelperProvider } from './data-helper';
-import { AddonModDataOfflineProvider, writeSubfields } from './data-offline';
+import { type AddonModDataOfflineAction, AddonModDataOfflineProvider, writeSubfields } from './data-offline';
+import { AddonModDataOverlay } from './data-overlay';
 import { AddonModDataSyncProvider } from './data-sync';
 import { AddonModDataFieldsDelegate } from './fields-delegate';
 import type {
+    AddonModDataAccessInfo,
     AddonModDataDatabase,
     AddonModDataEntry,
     AddonModDataEntryAnswer,
@@ -33,9 +36,11 @@ interface Listing {
 /** What scripts of sites find in `AddonModDataHelperProvider` in another form than the app. */
 @Service()
 export class AddonModDataHelperProviderForScripts {
+    private readonly databases = inject(AddonModDataProvider);
     private readonly delegate = inject(AddonModDataFieldsDelegate);
     private readonly helper = inject(AddonModDataHelperProvider);
     private readonly offline = inject(AddonModDataOfflineProvider);
+    private readonly overlay = inject(AddonModDataOverlay);
     private readonly ratings = inject(CoreRatingOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -79,6 +84,48 @@ export class AddonModDataHelperProviderForScripts {
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<AddonModDataEntryAnswer> {
         return this.helper.fetchEntry(database, fields, entryId, siteId);
+    }
+
+    /** What an entry shows and offers, by the marks that templates have for it. */
+    getActions(
+        { approval, comments }: AddonModDataDatabase,
+        { canapprove }: AddonModDataAccessInfo,
+        { approved, canmanageentry, deleted = false }: AddonModDataEntry,
+    ): Record<string, boolean> {
+        const canApprove = !!approval && canapprove && !deleted;
+
+        return {
+            more: true,
+            moreurl: true,
+            user: true,
+            userpicture: true,
+            timeadded: true,
+            timemodified: true,
+            tags: true,
+            edit: canmanageentry && !deleted,
+            delete: canmanageentry,
+            approve: canApprove && !approved,
+            disapprove: canApprove && approved,
+            approvalstatus: !!approval,
+            comments: !!comments,
+            delcheck: false,
+            export: false,
+        };
+    }
+
+    /** An entry as it will be once the site has what waits of it. */
+    async applyOfflineActions(
+        entry: AddonModDataEntry,
+        actions: AddonModDataOfflineAction[],
+        fields: AddonModDataField[],
+    ): Promise<AddonModDataEntry> {
+        const [action] = actions;
+        if (!action) {
+            return entry;
+        }
+        const database = await this.databases.records.find(action.courseid, 'id', action.dataid);
+
+        return this.overlay.apply(entry, actions, database, fields, this.sites.getCurrentSiteId());
     }
 
     /**

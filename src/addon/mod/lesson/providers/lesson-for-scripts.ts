@@ -6,6 +6,7 @@ import type { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { writeFeedback } from '../classes/feedback';
 import { isSet } from '../classes/flag';
+import { answerPageIsQuestion, readAnswer } from '../classes/report';
 import { LessonPageType } from '../constants';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonEngine, AddonModLessonPlay, AddonModLessonShownPage } from './lesson-engine';
@@ -19,9 +20,12 @@ import type {
     AddonModLessonFormData,
     AddonModLessonLessonRecord,
     AddonModLessonMessageRecord,
+    AddonModLessonPageIndex,
+    AddonModLessonPageRecord,
     AddonModLessonProcessPageResult,
     AddonModLessonQuestionAttemptRecord,
     AddonModLessonReadOptions,
+    AddonModLessonUserRetakePageRecord,
 } from './records';
 
 /** What the site has of a retake, and what waits of it. */
@@ -186,6 +190,22 @@ export class AddonModLessonProviderForScripts extends CoreCourseActivityRecordsF
         return options.offline
             ? this.engine.finishRetake(await this.getPlay(lesson, courseId, options), options)
             : this.lessons.finishRetakeOnline(lesson.id, options);
+    }
+
+    createPagesIndex(pages: { page: AddonModLessonPageRecord }[]): AddonModLessonPageIndex {
+        return Object.fromEntries(pages.map(({ page }) => [page.id, page]));
+    }
+
+    // Of the pages that `getUserRetake` gives.
+
+    answerPageIsQuestion(page: AddonModLessonUserRetakePageRecord): boolean {
+        return answerPageIsQuestion(page);
+    }
+
+    answerPageIsContent(page: AddonModLessonUserRetakePageRecord): boolean {
+        const first = page.answerdata?.answers?.[0]?.[0];
+
+        return !answerPageIsQuestion(page) && !!first && readAnswer(first).kind === 'button';
     }
 
     /** The password that the site took goes with it by itself, and is kept in no log. */

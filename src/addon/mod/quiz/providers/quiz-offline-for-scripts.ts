@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 
-import { AddonModQuizOfflineProvider } from './quiz-offline';
+import { type AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from './records';
 
 /** What scripts of sites find in `AddonModQuizOfflineProvider` besides its own operations, or in another form. */
@@ -22,6 +22,11 @@ export class AddonModQuizOfflineProviderForScripts {
         const play = { quiz, attempt, preflightData: {}, offline: true, siteId };
 
         return this.offline.processAttempt(play, Object.values(questions), data, finish);
+    }
+
+    /** By the slots of their questions. */
+    classifyAnswersInQuestions(answers: CoreQuestionAnswers): Record<number, AddonModQuizClassifiedAnswers> {
+        return Object.fromEntries(this.offline.classifyAnswersInQuestions(answers));
     }
 
     removeQuestionAndAnswers(attemptId: number, slot: number, siteId?: string): Promise<void> {

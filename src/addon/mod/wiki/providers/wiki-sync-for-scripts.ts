@@ -19,12 +19,27 @@ export class AddonModWikiSyncProviderForScripts {
     }
 
     syncSubwiki(
-        _subwikiId: number | undefined,
+        subwikiId: number | undefined,
         wikiId: number,
         userId?: number,
         groupId?: number,
         siteId?: string,
     ): Promise<CoreSyncResult> {
-        return this.sync.outbox.sync(getPlaceId(toPlace({ wikiid: wikiId, userid: userId, groupid: groupId })), siteId);
+        return this.sync.outbox.sync(this.getSubwikiBlockId(subwikiId, wikiId, userId, groupId), siteId);
+    }
+
+    syncSubwikiIfNeeded(
+        subwikiId: number | undefined,
+        wikiId: number,
+        userId?: number,
+        groupId?: number,
+        siteId?: string,
+    ): Promise<CoreSyncResult | undefined> {
+        return this.sync.outbox.syncIfNeeded(this.getSubwikiBlockId(subwikiId, wikiId, userId, groupId), siteId);
+    }
+
+    /** What a subwiki is called while somebody edits or synchronises it. */
+    getSubwikiBlockId(_subwikiId: number | undefined, wikiId: number, userId?: number, groupId?: number): string {
+        return getPlaceId(toPlace({ wikiid: wikiId, userid: userId, groupid: groupId }));
     }
 }

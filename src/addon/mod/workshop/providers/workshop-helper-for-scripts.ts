@@ -63,6 +63,14 @@ export class AddonModWorkshopHelperProviderForScripts {
         return own ?? false;
     }
 
+    /** @param submissionId Nothing for a work that only the device has. */
+    filterSubmissionActions(
+        rows: AddonModWorkshopOfflineSubmission[],
+        submissionId: number | false,
+    ): AddonModWorkshopOfflineSubmission[] {
+        return rows.filter(({ submissionid }) => (submissionId ? submissionid === Number(submissionId) : submissionid < 0));
+    }
+
     /** A work as it will be once the site has what waits. It stays as it is if nothing does. */
     async applyOfflineData(
         submission: AddonModWorkshopSubmission | false | undefined,
@@ -147,6 +155,10 @@ export class AddonModWorkshopHelperProviderForScripts {
             feedbackauthorattachmentsid: attachmentsId,
             nodims: form.dimenssionscount,
         };
+    }
+
+    realGradeValueHelper(value: number | string | null | undefined, most: number, decimals?: number): number | undefined {
+        return toPoints(value, most, decimals);
     }
 
     /** Changes the percentages of an assessment to points, in place. */
