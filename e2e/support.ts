@@ -253,14 +253,14 @@ export async function openTab(app: Page, name: string): Promise<void> {
     const menu = app.getByRole('tablist', { name: 'Main menu' });
     const tab = menu.getByRole('tab', { name });
     await expect(menu.getByRole('tab', { name: 'Home' })).toBeVisible();
-    // Entries that come late, as those of plug-ins, may stand in the one place first and then in the other.
+    const row = screen(app, 'mainmenu-more').getByRole('button', { name });
+    // Entries that come late, as those of plug-ins, may stand in the one place first and then in the other. A click that is given up too
+    // early may have opened the page all the same, and the next one would ask to leave it.
     await expect(async () => {
-        if (await tab.count()) {
-            await tab.click({ timeout: 3000 });
-        } else {
+        if (!(await tab.count())) {
             await menu.getByRole('tab', { name: 'More' }).click();
-            await screen(app, 'mainmenu-more').getByRole('button', { name }).click({ timeout: 3000 });
         }
+        await tab.or(row).first().click({ timeout: 60_000 });
     }).toPass();
 }
 
