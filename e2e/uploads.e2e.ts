@@ -3,7 +3,8 @@ import type { Page } from '@playwright/test';
 
 import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
-const sheet = (app: Page) => app.locator('ion-action-sheet');
+/** The one before it may still be fading: its file is there already. */
+const sheet = (app: Page) => app.locator('ion-action-sheet').last();
 
 async function chooseFile(app: Page, name: string, content = name): Promise<void> {
     const choosing = app.waitForEvent('filechooser');

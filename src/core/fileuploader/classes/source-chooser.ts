@@ -46,7 +46,6 @@ export class SourceChooser {
         const { maxSize, upload, allowOffline, mimetypes } = options;
         const chosen = Promise.withResolvers<CoreFileUploaderFlowResult>();
         const sources = this.delegate.getHandlers(mimetypes).sort((a, b) => b.priority - a.priority);
-        let result: CoreFileUploaderFlowResult | undefined;
         let isBusy = false;
 
         const run = async (source: CoreFileUploaderHandlerDataToReturn) => {
@@ -61,7 +60,8 @@ export class SourceChooser {
 
             isBusy = true;
             try {
-                result = await finish(await source.action(maxSize, upload, allowOffline, source.mimetypes));
+                // Before the sheet goes: whoever taps "Save" through it as it fades means this file too.
+                chosen.resolve(await finish(await source.action(maxSize, upload, allowOffline, source.mimetypes)));
                 await sheet.dismiss();
             } catch (error) {
                 await this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
@@ -93,8 +93,7 @@ export class SourceChooser {
                 }),
             )
             .finally(() => loading.dismiss());
-        // Whoever gets the file may ask for the next one at once, and two sheets would lie over each other.
-        void sheet.onDidDismiss().then(() => (result ? chosen.resolve(result) : chosen.reject(new CoreCanceledError())));
+        void sheet.onDidDismiss().then(() => chosen.reject(new CoreCanceledError()));
         await sheet.present();
         sources.forEach((source) => source.afterRender?.(maxSize, upload, allowOffline, source.mimetypes));
 
