@@ -1,4 +1,4 @@
-import { computed, InjectionToken, signal, Signal, Type, untracked } from '@angular/core';
+import { computed, DestroyRef, inject, InjectionToken, signal, Signal, Type, untracked } from '@angular/core';
 import type { AnimationBuilder } from '@ionic/angular';
 
 import { CorePageHooks, CorePagePart, toPagePart } from './page-host';
@@ -63,12 +63,16 @@ export class NavController {
     private readonly children = new Set<NavController>();
     private readonly parts = new WeakMap<NavPage, Set<CorePagePart>>();
     private queue: Promise<unknown> = Promise.resolve();
+    /** The pages on their way out. */
+    private leaving: readonly NavPage[] = [];
     private readonly opening = signal<{ page: NavPage; result: Promise<boolean> } | undefined>(undefined);
 
     constructor(
         private readonly view: NavView,
         private readonly loadPage: (name: string) => Promise<Type<unknown>>,
         readonly parent?: NavController,
+        /** The page of the parent that holds this stack. */
+        private readonly place?: NavPage,
     ) {
         this.pages = this.stack.asReadonly();
         this.active = computed(() => this.stack().at(-1));
@@ -117,7 +121,7 @@ export class NavController {
 
     /** Goes back from a page to the one below it, and does nothing once the page is gone: a second tap leads no further. */
     async leave(page: NavPage, options: NavOptions = {}): Promise<boolean> {
-        const wayOut = this.stack()[0] === page ? this.wayOut() : undefined;
+        const wayOut = this.stack()[0] === page && !this.isLeaving(page) ? this.wayOut() : undefined;
         if (wayOut) {
             await wayOut();
 
@@ -239,6 +243,11 @@ export class NavController {
         return true;
     }
 
+    /** Whether a page, or the one around it, has agreed to be taken away, and only slides out. */
+    isLeaving(page: NavPage): boolean {
+        return this.leaving.includes(page) || (!!this.place && !!this.parent?.isLeaving(this.place));
+    }
+
     /**
      * Whether the page on top may refuse to be left, so that a gesture must not start to take it away. While another one comes, nobody
      * knows.
@@ -290,14 +299,21 @@ export class NavController {
     }
 
     private async change(change: NavChange): Promise<boolean> {
-        const length = this.stack().length;
-        const removesTop = change.removeCount !== undefined && change.removeStart! + change.removeCount === length;
+        const pages = this.stack();
+        const { length } = pages;
+        const { removeStart = 0, removeCount = 0 } = change;
+        const removesTop = removeCount > 0 && removeStart + removeCount === length;
         const coversTop = !!change.insert && (change.insertStart! < 0 || change.insertStart! >= length);
         if (length && (removesTop || coversTop) && !(await this.canLeave(!removesTop))) {
             return false;
         }
 
-        return this.view.show(change);
+        this.leaving = pages.slice(removeStart, removeStart + removeCount);
+        try {
+            return await this.view.show(change);
+        } finally {
+            this.leaving = [];
+        }
     }
 
     /** Changes run one after the other, each on the stack that the one before left. */
@@ -308,6 +324,13 @@ export class NavController {
 
         return result;
     }
+}
+
+/** Has a part of a page decide with it whether people may leave, for as long as the part lives. To be called where that is made. */
+export function holdPage(part: CorePagePart): void {
+    const page = inject(NAV_PAGE, { optional: true });
+    const release = page && inject(NavController, { optional: true })?.hold(page, part);
+    inject(DestroyRef).onDestroy(() => release?.());
 }
 
 export function isSamePage(a: NavPage, b: NavPage): boolean {

@@ -63,6 +63,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
         this,
         (name) => this.load(name),
         inject(NavController, { optional: true, skipSelf: true }) ?? undefined,
+        inject(NAV_PAGE, { optional: true }) ?? undefined,
     );
 
     private readonly pages = inject(CorePages);

@@ -6,7 +6,9 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
+import { TestStack, TestStackModule } from '@testing/stack';
 
+import { NAV_PAGE } from './nav-controller';
 import { CoreContentScreen, CoreScreen } from './screen';
 
 @Component({ selector: 'core-test-screen', template: '' })
@@ -75,6 +77,27 @@ describe('CoreScreen', () => {
         }
         expect(() => screen.hold(begin('late'))).toThrow(CoreCanceledError);
         expect(log).toEqual(['begin early', 'end early', 'begin kept', 'end kept']);
+    });
+
+    it('is gone as soon as its page slides out, or the one around it, unless that stays after all', async () => {
+        TestBed.configureTestingModule({ imports: [TestStackModule], providers: [provideTesting()] });
+        const [stack, page] = [TestBed.inject(TestStack), TestBed.inject(NAV_PAGE)];
+        const details = new TestStack(stack.controller, page);
+        const item = { name: 'TestItem', params: {} };
+        details.controller.setShown([item]);
+        stack.controller.setShown([{ name: 'TestList', params: {} }, page]);
+        const { screen } = TestBed.createComponent(ScreenComponent).componentInstance;
+        const answer = Promise.withResolvers<string>();
+        const asked = screen.ask(() => answer.promise);
+        vi.spyOn(stack, 'show').mockImplementation(async () => {
+            expect([screen.isGone, details.controller.isLeaving(item)]).toEqual([true, true]);
+            answer.resolve('late');
+            await expect(asked).rejects.toBeInstanceOf(CoreCanceledError);
+
+            return false;
+        });
+        expect(await stack.controller.pop()).toBe(false);
+        expect(await screen.ask(() => 'answer')).toBe('answer');
     });
 
     it('rests while people are elsewhere for long, and goes on when they are back', () => {

@@ -11,6 +11,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { NAV_PAGE, NavController } from './nav-controller';
 import { CoreReturns, type CoreReturnScreen } from './returns';
 
 /** How long people can read how old something is, in milliseconds. */
@@ -41,9 +42,12 @@ export class CoreScreen {
     private readonly destroyRef = inject(DestroyRef);
     private readonly events = inject(CoreEventsProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
+    private readonly nav = inject(NavController, { optional: true });
+    private readonly navPage = inject(NAV_PAGE, { optional: true });
 
+    /** Whether people have left it, also while its page still slides out. */
     get isGone(): boolean {
-        return this.destroyRef.destroyed;
+        return this.destroyRef.destroyed || (!!this.navPage && !!this.nav?.isLeaving(this.navPage));
     }
 
     /**
@@ -162,7 +166,7 @@ export class CoreScreen {
 
     /** Does it once. Gives the operation that does it earlier. */
     private atEnd(end: () => void): () => void {
-        if (this.isGone) {
+        if (this.destroyRef.destroyed) {
             end();
 
             return () => undefined;
@@ -279,7 +283,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
             if (this.isOnScreen()) {
                 this.showError(error, defaultMessage);
             }
-        } else {
+        } else if (!this.isGone) {
             const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
             const message = own || (this.translate.instant(defaultMessage) as string);
             if (this.utils.isWebServiceError(error)) {

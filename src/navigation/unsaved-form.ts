@@ -5,6 +5,9 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
+import { holdPage } from './nav-controller';
+import type { CorePagePart } from './page-host';
+
 const forms = new Set<CoreUnsavedForm>();
 
 /** Whether something written on any page would be lost with it, since no draft holds it. */
@@ -28,13 +31,16 @@ export interface CoreUnsavedFormOptions {
     isUnkept(): boolean;
     /** Saves it without asking anybody, where that is what its user wants. */
     keep?(): Promise<unknown>;
+    /** What people are asked before they lose it, if it is not the usual question. */
+    question?: string;
+    /** Whether something else asks about it, as the script of a site's template does. */
+    isPart?(): boolean;
 }
 
 /**
- * The way out of a form: nobody loses unasked what they have written in it. To be made in a field of its screen, whose
- * `ionViewCanLeave` asks `canLeave`.
+ * The way out of a form: nobody loses unasked what they have written in it. To be made in a field of its page, or of a component there.
  */
-export class CoreUnsavedForm {
+export class CoreUnsavedForm implements CorePagePart {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
@@ -51,6 +57,7 @@ export class CoreUnsavedForm {
         };
         window.addEventListener('beforeunload', warn);
         forms.add(this);
+        holdPage(this);
         inject(DestroyRef).onDestroy(() => {
             forms.delete(this);
             window.removeEventListener('beforeunload', warn);
@@ -68,6 +75,10 @@ export class CoreUnsavedForm {
         await this.options.keep?.();
     }
 
+    mayRefuse(): boolean {
+        return !this.options.isPart?.();
+    }
+
     /** Whether something would be lost if it went now. */
     async hasBegun(): Promise<boolean> {
         try {
@@ -83,13 +94,13 @@ export class CoreUnsavedForm {
      *
      * @param isCovered Whether the form stays below another page, as it is. Should it go with that page, its drafts are still there.
      */
-    async canLeave(isCovered = false, question = 'core.confirmcanceledit'): Promise<boolean> {
-        if (this.isSettled || (isCovered && !this.isUnkept())) {
+    async canLeave(isCovered = false): Promise<boolean> {
+        if (this.isSettled || this.options.isPart?.() || (isCovered && !this.isUnkept())) {
             return true;
         }
         if (await this.hasBegun()) {
             try {
-                await this.domUtils.showConfirm(this.translate.instant(question));
+                await this.domUtils.showConfirm(this.translate.instant(this.options.question ?? 'core.confirmcanceledit'));
             } catch {
                 return false;
             }

@@ -9,8 +9,8 @@ export class TestStack implements NavView {
     /** What pages have besides their template, by name. */
     hooks: Record<string, CorePageHooks> = {};
 
-    constructor(parent?: NavController) {
-        this.controller = new NavController(this, async () => class {}, parent);
+    constructor(parent?: NavController, place?: NavPage) {
+        this.controller = new NavController(this, async () => class {}, parent, place);
     }
 
     /** The names of the pages, from the first to the one shown. */

@@ -21,7 +21,7 @@ import {
     ViewContainerRef,
 } from '@angular/core';
 
-import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { holdPage, NavController } from '@navigation/nav-controller';
 import { CorePageHooks, toPagePart } from '@navigation/page-host';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -69,13 +69,8 @@ export class CoreDynamicComponent implements DoCheck {
             untracked(() => this.show(component));
         });
         // It decides whether people may leave the page, wherever it stands there.
-        const page = inject(NAV_PAGE, { optional: true });
-        const part = toPagePart(() => this.shown?.instance as CorePageHooks | undefined);
-        const release = page && this.surroundings.NavController?.hold(page, part);
-        inject(DestroyRef).onDestroy(() => {
-            release?.();
-            this.clear();
-        });
+        holdPage(toPagePart(() => this.shown?.instance as CorePageHooks | undefined));
+        inject(DestroyRef).onDestroy(() => this.clear());
     }
 
     /** The record may also be changed in place. */

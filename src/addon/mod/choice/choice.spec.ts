@@ -289,7 +289,7 @@ describe('Choices', () => {
         tests.site.control.fail('error500', 'mod_choice_get_choices_by_courses');
         const { screen } = await open(BEACH);
         expect(screen.loadError()).not.toBe('');
-        expect(await screen.ionViewCanLeave()).toBe(true);
+        expect(await screen['unsaved'].canLeave()).toBe(true);
     });
 
     it('keep what was picked when the app is stopped, until it is saved or overtaken', async () => {
@@ -307,11 +307,11 @@ describe('Choices', () => {
         await pickAndStop('South');
         const { element, module, screen } = await open(BEACH);
         await vi.waitFor(() => expect(getPicked(element)).toEqual(['South beach']));
-        expect(await screen.hasBegun()).toBe(true);
+        expect(await screen['unsaved'].hasBegun()).toBe(true);
         press(element, 'Save');
         await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
         await vi.waitUntil(async () => !(await getDraft(module.id)));
-        expect(await screen.ionViewCanLeave()).toBe(true);
+        expect(await screen['unsaved'].canLeave()).toBe(true);
 
         await pickAndStop('cove');
         const choiceid = Number(module.instance);

@@ -42,7 +42,7 @@ describe('Surveys', () => {
         await confirm();
         await vi.waitUntil(() => element.textContent.includes('You have answered this survey'));
         expect([countSubmissions(), getGroups(element).length]).toEqual([1, 0]);
-        expect(await screen.ionViewCanLeave()).toBe(true);
+        expect(await screen['unsaved'].canLeave()).toBe(true);
     });
 
     it('keep their answers when the app is stopped, until they are sent', async () => {

@@ -4,6 +4,7 @@ import type { FormGroup } from '@angular/forms';
 
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import { CHOICES_ID, CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { hasBegunForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -219,10 +220,10 @@ describe('Forms of workshops', () => {
             const find = () => element.querySelector<HTMLTextAreaElement>('addon-mod-workshop-criterion textarea');
             await vi.waitUntil(find);
 
-            return { module, id, find: () => find()!, form: fixture.componentInstance };
+            return { module, id, find: () => find()! };
         };
-        const { module, id, find, form } = await open();
-        expect(await form.hasBegun()).toBe(false);
+        const { module, id, find } = await open();
+        expect(await hasBegunForm()).toBe(false);
         find().value = 'Count them again.';
         find().dispatchEvent(new Event('input', { bubbles: true }));
         const readDraft = () =>
@@ -230,7 +231,7 @@ describe('Forms of workshops', () => {
                 .getDraft('module', module.id, 'answers', { assessment: id })
                 .catch(() => undefined);
         await vi.waitUntil(async () => (await readDraft())?.drafttext.includes('again'));
-        expect(await form.hasBegun()).toBe(true);
+        expect(await hasBegunForm()).toBe(true);
         await tests.restart();
 
         const again = await open();

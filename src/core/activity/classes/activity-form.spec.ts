@@ -152,7 +152,7 @@ describe('A form of an activity', () => {
 
         expect(site.entries).toEqual(['Ebb <p>Low</p> sea.png']);
         expect(written).toEqual([expect.objectContaining({ cmId: 7, isSent: true })]);
-        expect(await page.work.canLeave()).toBe(true);
+        expect(await page.work['unsaved'].canLeave()).toBe(true);
         expect(overlays.alerts).toEqual([]);
         expect(isHeld()).toBe(false);
     });
@@ -169,7 +169,7 @@ describe('A form of an activity', () => {
         expect(site.entries).toEqual([]);
 
         expect(isHeld()).toBe(true);
-        const leaving = page.work.canLeave();
+        const leaving = page.work['unsaved'].canLeave();
         await (await overlays.nextAlert()).dismiss();
         expect(await leaving).toBe(false);
 

@@ -44,6 +44,8 @@ export interface CoreCourseActivityFormOptions<Row extends object> {
     choices?: { names: readonly string[]; getDraft(): Omit<CoreEditorDraftIdentity, 'elementId'> };
     /** Whether anything has changed that is not in `control`, and of which no draft is kept. */
     hasOtherChanges?(): boolean;
+    /** Whether something else asks about it before people leave. */
+    isPart?(): boolean;
 }
 
 /** The activity that something is written for. */
@@ -82,6 +84,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
         hasChanged: () => this.hasChanges(),
+        isPart: () => !!this.options.isPart?.(),
         // Files tell it themselves.
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),
     });
@@ -161,18 +164,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         this.isLoaded.set(true);
     }
 
-    /** To be asked by `ionViewCanLeave` of the page. */
-    canLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
     /** Whether anything is not as it was when the form opened. */
     hasChanges(): boolean {
         return this.hasChanged() || (!!this.original && this.uploader.areFileListDifferent(this.files, this.original.files));
-    }
-
-    hasBegun(): Promise<boolean> {
-        return this.unsaved.hasBegun();
     }
 
     /**

@@ -158,10 +158,6 @@ export class AddonCalendarEditEventPage implements OnInit {
         await this.load();
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
     @CoreReads()
     protected async load(): Promise<void> {
         this.isLoaded.set(false);

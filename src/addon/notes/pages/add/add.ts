@@ -71,10 +71,6 @@ export class AddonNotesAddPage implements AfterViewInit {
         this.choicesReady = this.choices.follow(this.form().form()!.nativeElement, this.getDraft(CHOICES_ID), {});
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.form().canLeave(isCovered);
-    }
-
     protected readonly addNote = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
         await this.choicesReady;
 

@@ -1,6 +1,8 @@
 import { NgModule } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 
+import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/remark-form';
 import { CoreModalRef } from '@navigation/modals';
 import { useActivities } from '@testing/activities';
 import { killInEachStep } from '@testing/killed';
@@ -34,7 +36,8 @@ describe('A new comment', () => {
                     fixture.componentRef.setInput(name, value),
                 );
                 fixture.autoDetectChanges();
-                const form = fixture.componentInstance['form']();
+                const form = fixture.debugElement.query(By.directive(CoreRemarkFormComponent))
+                    .componentInstance as CoreRemarkFormComponent;
                 const field = (fixture.nativeElement as HTMLElement).querySelector('textarea')!;
                 field.value = text;
                 field.dispatchEvent(new Event('input', { bubbles: true }));

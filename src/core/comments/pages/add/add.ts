@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 
 import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/remark-form';
 import { CoreModalRef } from '@navigation/modals';
@@ -45,13 +45,8 @@ export class CoreCommentsAddPage {
     readonly modal = inject<CoreModalRef<{ comments: CoreCommentsComment[] | false }>>(CoreModalRef);
     private readonly comments = inject(CoreCommentsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly form = viewChild.required(CoreRemarkFormComponent);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private added: CoreCommentsComment[] | false = false;
-
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.form().canLeave(isCovered);
-    }
 
     protected readonly addComment = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
         this.added = await this.comments.addComment(

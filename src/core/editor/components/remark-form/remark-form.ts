@@ -142,11 +142,6 @@ export class CoreRemarkFormComponent implements OnInit {
         this.control.setValue(this.start());
     }
 
-    /** Asks whether what was written may be lost. */
-    canLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
     hasText(): boolean {
         return !!this.text().trim();
     }

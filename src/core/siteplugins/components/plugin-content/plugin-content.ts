@@ -2,7 +2,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     ElementRef,
     inject,
     input,
@@ -16,7 +15,7 @@ import { Subject } from 'rxjs';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
-import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { holdPage, NavController } from '@navigation/nav-controller';
 import { toPagePart } from '@navigation/page-host';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -112,20 +111,18 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         updateContent: this.updateContent.bind(this),
     };
 
-    /** A script decides whether people may leave the page, if it wants to: nobody is kept while the content loads. */
-    private readonly wayOut = toPagePart(() =>
-        this.hasComponentFunction('ionViewCanLeave') ? { ionViewCanLeave: () => this.askScript() } : undefined,
-    );
-
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
         // Screen readers send nothing but a click.
         for (const event of ['pointerdown', 'keydown', 'wheel', 'click']) {
             host.addEventListener(event, () => (this.isInUse = true), { passive: true });
         }
-        const page = inject(NAV_PAGE, { optional: true });
-        const release = page && this.navController?.hold(page, this.wayOut);
-        inject(DestroyRef).onDestroy(() => release?.());
+        // A script decides whether people may leave the page, if it wants to: nobody is kept while the content loads.
+        holdPage(
+            toPagePart(() =>
+                this.hasComponentFunction('ionViewCanLeave') ? { ionViewCanLeave: () => this.askScript() } : undefined,
+            ),
+        );
     }
 
     ngOnInit(): void {

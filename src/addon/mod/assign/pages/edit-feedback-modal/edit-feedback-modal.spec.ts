@@ -40,7 +40,7 @@ describe('The comment of a grader', () => {
             await writeInEditor(element, written);
         }
 
-        const leaving = fixture.componentInstance.ionViewCanLeave();
+        const leaving = fixture.componentInstance['unsaved'].canLeave();
         if (!canLeave) {
             await (await TestBed.inject(TestOverlays).nextAlert()).dismiss();
         }

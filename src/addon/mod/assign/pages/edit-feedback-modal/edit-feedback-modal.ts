@@ -5,13 +5,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModAssignInputData } from '../../classes/submission-handler';
 import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback-plugin/feedback-plugin';
@@ -86,25 +86,11 @@ export class AddonModAssignEditFeedbackModalPage {
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editFeedbackForm');
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly translate = inject(TranslateService);
-    private readonly utils = inject(CoreUtilsProvider);
-    private forceLeave = false;
-
-    /** Asks before changes are given up. */
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        if (isCovered || this.forceLeave) {
-            return true;
-        }
-        if (await this.hasDataChanged()) {
-            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-            if (!(await this.utils.promiseWorks(isSure))) {
-                return false;
-            }
-        }
-        this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
-
-        return true;
-    }
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.formElement,
+        hasChanged: () => this.hasDataChanged(),
+        isUnkept: () => false,
+    });
 
     protected closeModal(data?: AddonModAssignInputData): void {
         void this.modal.dismiss(data);
@@ -114,8 +100,7 @@ export class AddonModAssignEditFeedbackModalPage {
         event.preventDefault();
         event.stopPropagation();
         const data = this.getInputData();
-        this.domUtils.triggerFormSubmittedEvent(this.formElement(), false, this.siteId);
-        this.forceLeave = true;
+        this.unsaved.saved(false);
         this.closeModal(data);
     }
 
@@ -123,7 +108,6 @@ export class AddonModAssignEditFeedbackModalPage {
         return this.domUtils.getDataFromForm(this.formElement()?.nativeElement);
     }
 
-    /** If nobody can tell, it counts as changed. */
     private async hasDataChanged(): Promise<boolean> {
         const plugin = this.plugin();
         if (!plugin) {
@@ -131,12 +115,8 @@ export class AddonModAssignEditFeedbackModalPage {
         }
         const [assign, userId, inputData] = [this.assign(), this.userId(), this.getInputData()];
         const submission = this.submission() ?? this.helper.createEmptySubmission();
-        try {
-            const draft = await this.delegate.getPluginDraftData(assign.id, getStudentKey(assign, userId), plugin, this.siteId);
+        const draft = await this.delegate.getPluginDraftData(assign.id, getStudentKey(assign, userId), plugin, this.siteId);
 
-            return await this.delegate.hasPluginDataChanged(assign, submission, plugin, inputData, userId, draft);
-        } catch {
-            return true;
-        }
+        return this.delegate.hasPluginDataChanged(assign, submission, plugin, inputData, userId, draft);
     }
 }

@@ -69,10 +69,10 @@ describe('The text of a submission', () => {
         );
         const { componentInstance, nativeElement } = openForm(await findAssignment());
         await vi.waitUntil(() => (nativeElement as HTMLElement).querySelector('form core-load-error'));
-        expect(await componentInstance.ionViewCanLeave()).toBe(true);
+        expect(await componentInstance['unsaved'].canLeave()).toBe(true);
 
         await writeInEditor(nativeElement, 'Dear Sir');
-        const leaving = componentInstance.ionViewCanLeave();
+        const leaving = componentInstance['unsaved'].canLeave();
         await (await TestBed.inject(TestOverlays).nextAlert()).dismiss();
         expect(await leaving).toBe(false);
     });

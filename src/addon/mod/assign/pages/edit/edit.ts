@@ -138,11 +138,6 @@ export class AddonModAssignEditPage implements OnInit {
         }
     }
 
-    /** Asks before changes are given up. */
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
     /** Another page may have covered this one before: until now people could come back and save. */
     ionViewWillUnload(): void {
         const [assign, submission] = [this.assign(), this.getReadyParts()];

@@ -129,14 +129,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         }));
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
-    hasBegun(): Promise<boolean> {
-        return this.unsaved.hasBegun();
-    }
-
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
         const options = this.readOptions;
         const now = CoreSiteClock.instance.getLastSecond(this.siteId, choice.timeopen, choice.timeclose);

@@ -145,10 +145,6 @@ export class AddonModDataEditPage implements OnInit {
         await this.work.open(waiting, (row) => this.fill(entryid, row));
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.work.canLeave(isCovered);
-    }
-
     /** The form as a whole knows of all files. */
     protected collectFiles(): void {
         this.work.files.splice(0, this.work.files.length, ...[...this.files.values()].flat());

@@ -204,8 +204,8 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     }
 
     /** Asks whether what was written may be lost. */
-    canLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
+    canLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
     }
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */

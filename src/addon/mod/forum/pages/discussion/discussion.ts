@@ -230,14 +230,6 @@ export class AddonModForumDiscussionPage implements OnInit {
         this.tellView();
     }
 
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return isCovered || this.replies.end();
-    }
-
-    hasBegun(): boolean {
-        return !!this.replies.reply();
-    }
-
     protected async doRefresh(): Promise<void> {
         await this.sendWaiting(true);
         const { id = 0, course = 0 } = this.forum() ?? {};

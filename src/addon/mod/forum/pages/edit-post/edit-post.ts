@@ -88,10 +88,6 @@ export class AddonModForumEditPostPage implements OnInit {
         return this.content.load();
     }
 
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return (await this.writing()?.canLeave(isCovered)) ?? true;
-    }
-
     protected async save(): Promise<void> {
         const [form, original] = [this.writing(), this.content.value()];
         if (!original || !form?.getComplete()) {

@@ -107,10 +107,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId }, this.siteId);
     }
 
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return (await this.writing()?.canLeave(isCovered)) ?? true;
-    }
-
     protected async send(): Promise<void> {
         const [form, forum] = [this.writing(), this.forum()];
         const writing = form?.getComplete();

@@ -107,10 +107,6 @@ export class AddonModGlossaryEditPage implements OnInit {
         });
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.work.canLeave(isCovered);
-    }
-
     protected toggleCategory(id: number): void {
         const control = this.form.controls.categories;
         control.setValue(control.value.includes(id) ? control.value.filter((other) => other !== id) : [...control.value, id]);

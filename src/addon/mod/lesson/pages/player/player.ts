@@ -170,8 +170,6 @@ export class AddonModLessonPlayerPage implements OnInit {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private editing?: CoreSyncEditing;
-    /** Whether the page is on its way out. */
-    private isLeaving = false;
     private works = 0;
     /** Whether the time is up, and the retake has not been ended. Nothing more can be answered then. */
     private isOutOfTime = false;
@@ -189,12 +187,9 @@ export class AddonModLessonPlayerPage implements OnInit {
         void this.start();
     }
 
-    /** People are asked only if an answer would be lost. */
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        const canLeave = (await this.questionForm()?.unsaved.canLeave(isCovered)) ?? true;
-        this.isLeaving = canLeave && !isCovered;
-
-        return canLeave;
+    /** No gesture takes the page away: a retake could begin meanwhile. */
+    ionViewCanLeave(): boolean {
+        return true;
     }
 
     @CoreReads()
@@ -209,12 +204,9 @@ export class AddonModLessonPlayerPage implements OnInit {
             await screen.ask(async () => (await this.sites.getSite(this.siteId)).outlasts(ready));
             const run = await screen.ask(() => this.open());
             this.run.set(run);
-            if (await run.isFinished()) {
+            if (await screen.ask(() => run.isFinished())) {
                 await this.finishRetake();
 
-                return;
-            }
-            if (this.isLeaving) {
                 return;
             }
             const { accessInfo } = run.play;

@@ -190,13 +190,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     });
     protected readonly autoSave = this.answers.autoSave;
     private readonly overview = new AddonModQuizOverview(this.play, this.autoSave);
-    private readonly unsaved = new CoreUnsavedForm({
-        element: this.form,
-        hasChanged: () => this.hasUnsaved(),
-        isUnkept: () => this.hasUnsaved(),
-        // The page may stay: the user has not left yet, and can decide otherwise.
-        keep: () => this.handInPage().then(() => void this.answers.catchUp()),
-    });
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
@@ -211,6 +204,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private workCount = 0;
 
     constructor() {
+        new CoreUnsavedForm({
+            element: this.form,
+            hasChanged: () => this.hasUnsaved(),
+            isUnkept: () => this.hasUnsaved(),
+            // The page may stay: the user has not left yet, and can decide otherwise.
+            keep: () => this.handInPage().then(() => void this.answers.catchUp()),
+            question: 'addon.mod_quiz.confirmleavequizonerror',
+        });
         const returning = merge(inject(Platform).resume, this.network.onConnect()).subscribe(() => void this.keepTime());
         inject(DestroyRef).onDestroy(() => returning.unsubscribe());
         effect(() => {
@@ -252,14 +253,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** What stands on the page is handed in before it is left. People are asked only if something would be lost. */
-    async ionViewCanLeave(): Promise<boolean> {
-        try {
-            await this.handInPage();
-
-            return true;
-        } catch {
-            return !this.hasUnsaved() || this.unsaved.canLeave(false, 'addon.mod_quiz.confirmleavequizonerror');
-        }
+    async ionViewCanLeave(): Promise<void> {
+        await this.utils.ignoreErrors(this.handInPage());
     }
 
     @CoreReads()

@@ -202,10 +202,6 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
                     this.scorms.getAccessInformation(scorm.id, options).catch(() => ({})),
                 ]),
             );
-            if (this.isChanging && !this.isCovered) {
-                // The page is on its way out.
-                return;
-            }
             const play = chosen.isNew ? chosen : await this.opener.begin(scorm, chosen, siteId);
             this.scorm.set(scorm);
             this.access = access;

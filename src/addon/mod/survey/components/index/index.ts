@@ -60,14 +60,6 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         }));
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.unsaved.canLeave(isCovered);
-    }
-
-    hasBegun(): Promise<boolean> {
-        return this.unsaved.hasBegun();
-    }
-
     protected override async loadActivity({ id, surveydone }: AddonModSurveySurvey): Promise<void> {
         // What waits then cannot be taken any more: the site has answers from elsewhere.
         this.hasOffline.update((waits) => waits && !surveydone);

@@ -180,10 +180,6 @@ export class AddonModWikiEditPage implements OnInit {
         }
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.work.canLeave(isCovered);
-    }
-
     protected async save(): Promise<void> {
         const page = this.edited();
         const mayGoOn = page ? await this.mayReplace(page) : await this.mayAdd();

@@ -162,6 +162,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             }
             this.siteModified = Number(current.timemodified);
         },
+        isPart: this.isPart,
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
 
@@ -216,15 +217,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         this.isEditing.set(this.edit());
         const waiting = this.isEditing() && (await this.getWaiting(siteId));
         await this.work.open(waiting || undefined, (row) => this.load(row));
-    }
-
-    /** Asks whether what the user has entered may be lost. */
-    canLeave(isCovered?: boolean): Promise<boolean> {
-        return this.isEditing() ? this.work.canLeave(isCovered) : Promise.resolve(true);
-    }
-
-    async hasBegun(): Promise<boolean> {
-        return this.isEditing() && this.work.hasBegun();
     }
 
     hasChanges(): boolean {

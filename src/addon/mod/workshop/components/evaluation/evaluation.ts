@@ -141,15 +141,6 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
         await this.work.open(await this.getWaiting(), (row) => this.load(row));
     }
 
-    /** Asks whether what the teacher has entered may be lost. */
-    canLeave(isCovered?: boolean): Promise<boolean> {
-        return this.work.canLeave(isCovered);
-    }
-
-    hasBegun(): Promise<boolean> {
-        return this.work.hasBegun();
-    }
-
     protected async save(): Promise<void> {
         await this.work.choicesReady;
         const { id, course } = this.workshop();

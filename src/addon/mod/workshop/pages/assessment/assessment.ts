@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, viewChildren } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -10,7 +10,6 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
-import type { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -79,7 +78,6 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                         <section>
                             <h2>{{ 'addon.mod_workshop.evaluation' | translate }}</h2>
                             <addon-mod-workshop-evaluation
-                                #form
                                 [workshop]="shown.workshop"
                                 [access]="shown.access"
                                 [module]="shown.module"
@@ -132,7 +130,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
-    private readonly forms = viewChildren<Pick<CoreUnsavedForm, 'canLeave' | 'hasBegun'>>('form');
 
     protected readonly getFeedback = getFeedback;
     protected readonly content = new CorePageContent(
@@ -172,14 +169,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
 
     ngOnInit(): Promise<void> {
         return this.content.load();
-    }
-
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return (await this.forms()[0]?.canLeave(isCovered)) ?? true;
-    }
-
-    async hasBegun(): Promise<boolean> {
-        return (await this.forms()[0]?.hasBegun()) ?? false;
     }
 
     protected openWork(submissionId: number): void {

@@ -191,10 +191,6 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         );
     }
 
-    ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        return this.work.canLeave(isCovered);
-    }
-
     protected async save(): Promise<void> {
         const { title, content } = this.form.getRawValue();
         const { text, needsText, needsFiles } = this.takes();

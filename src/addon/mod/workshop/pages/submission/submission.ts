@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, viewChildren } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonList } from '@ionic/angular/ion-list';
@@ -16,7 +16,6 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
-import type { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -90,7 +89,6 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
 
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly forms = viewChildren<Pick<CoreUnsavedForm, 'canLeave' | 'hasBegun'>>('form');
     private readonly helper = inject(AddonModWorkshopHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
@@ -159,20 +157,6 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         ) {
             this.courses.checkModuleCompletion(this.courseId(), completiondata, this.siteId);
         }
-    }
-
-    async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
-        for (const form of this.forms()) {
-            if (!(await form.canLeave(isCovered))) {
-                return false;
-            }
-        }
-
-        return true;
-    }
-
-    async hasBegun(): Promise<boolean> {
-        return (await Promise.all(this.forms().map((form) => form.hasBegun()))).includes(true);
     }
 
     protected edit(): void {
