@@ -15,6 +15,13 @@ export interface CorePageState {
     refresh?(): Promise<void>;
 }
 
+/** For a page that loads what it shows in its own way. */
+export const toPageState = (
+    { loadError }: Pick<CoreContentScreen, 'loadError'>,
+    isLoaded: () => boolean,
+    refresh: () => Promise<void>,
+): CorePageState => ({ isLoaded, loadError, load: refresh, refresh });
+
 /**
  * The content of a page, which is read when the page opens, and anew as often as `load` is called. If that fails, what was read before
  * stays, and an answer that was overtaken by a newer one is dropped. To be made in a field of the page.

@@ -1,22 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
@@ -45,19 +38,11 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
         AddonCalendarMarkComponent,
         AddonCalendarRemindersComponent,
         CoreNamePipe,
-        CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -81,9 +66,13 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly reading = new AddonCalendarReading();
 
     private isDeleting = false;
-    protected readonly screen = new CoreContentScreen(() => this.load());
+    private readonly screen = new CoreContentScreen(() => this.load());
     protected readonly answer = signal<AddonCalendarEvent | undefined>(undefined);
-    protected readonly isLoaded = computed(() => !!this.answer() || !!this.screen.loadError());
+    protected readonly content = toPageState(
+        this.screen,
+        () => !!this.answer() || !!this.screen.loadError(),
+        () => this.refresh(),
+    );
     /** The event as the user left it. */
     protected readonly event = computed(() => {
         const answer = this.answer();

@@ -1,26 +1,19 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, OnDestroy, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
@@ -50,26 +43,18 @@ interface ShownNotification extends AddonNotificationsRecord {
     imports: [
         CoreNamePipe,
         AddonNotificationsActionsComponent,
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
         CoreNoticesPermissionComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -84,7 +69,8 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonNotificationsHelperProvider);
     private readonly notificationsProvider = inject(AddonNotificationsProvider);
-    protected readonly screen = new CoreContentScreen((_tellAge, isReturn) => this.addNews(isReturn));
+    private readonly screen = new CoreContentScreen((_tellAge, isReturn) => this.addNews(isReturn));
+    protected readonly content = toPageState(this.screen, this.notificationsLoaded, () => this.refreshNotifications());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);

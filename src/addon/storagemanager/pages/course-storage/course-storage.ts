@@ -1,21 +1,14 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { CorePageComponent } from '@components/page/page';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseSharedFile, sumStoredSizes } from '@core/course/downloads/sizes';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -49,23 +42,15 @@ interface StoredSection {
     styleUrl: '../storage.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreBytesToSizePipe,
         CoreDeleteButtonComponent,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
+        CorePageComponent,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -76,7 +61,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
-    protected readonly screen = new CoreContentScreen(() => this.load());
+    private readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     private readonly allSections = signal<readonly CoreCourseSection[]>([]);
@@ -86,6 +71,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     protected readonly sections = computed(() => this.findStored());
     protected readonly totalSize = computed(() => this.sum(this.sections().flatMap(({ modules }) => modules)));
     protected readonly loaded = signal(false);
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.load());
     /** How often the user has deleted something here. */
     private deletionCount = 0;
 

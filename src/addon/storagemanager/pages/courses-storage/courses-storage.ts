@@ -1,25 +1,18 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { CorePageComponent } from '@components/page/page';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -46,25 +39,17 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
     styleUrl: '../storage.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreBytesToSizePipe,
         CoreDeleteButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -76,7 +61,7 @@ export class AddonStorageManagerCoursesStoragePage {
     private readonly nav = inject(NavController);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly readings = inject(CoreSharedReadings);
-    protected readonly screen = new CoreContentScreen(() => this.load());
+    private readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly translate = inject(TranslateService);
 
@@ -86,6 +71,7 @@ export class AddonStorageManagerCoursesStoragePage {
     );
     protected readonly totalSize = computed(() => this.downloadedCourses().reduce((sum, { totalSize }) => sum + totalSize, 0));
     protected readonly loaded = signal(false);
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.load());
     private lastLoad = 0;
 
     constructor() {

@@ -1,22 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonListHeader } from '@ionic/angular/ion-list-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -35,23 +28,15 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
     templateUrl: './about.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         CoreUserProfileFieldComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
         IonListHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -91,7 +76,8 @@ export class CoreUserAboutPage implements OnInit {
 
     private readonly events = inject(CoreEventsProvider);
     private readonly profileFields = inject(CoreUserProfileFieldDelegate);
-    protected readonly screen = new CoreContentScreen(() => this.fetchUser());
+    private readonly screen = new CoreContentScreen(() => this.fetchUser());
+    protected readonly content = toPageState(this.screen, this.userLoaded, () => this.refreshUser());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly userHelper = inject(CoreUserHelperProvider);

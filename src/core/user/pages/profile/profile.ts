@@ -1,27 +1,20 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, Signal, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { NavController } from '@navigation/nav-controller';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -42,23 +35,15 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
     styleUrl: './profile.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -92,7 +77,8 @@ export class CoreUserProfilePage implements OnInit {
     private readonly getNav = injectOpeningNav();
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly nav = inject(NavController);
-    protected readonly screen = new CoreContentScreen(() => this.fetchUser());
+    private readonly screen = new CoreContentScreen(() => this.fetchUser());
+    protected readonly content = toPageState(this.screen, this.userLoaded, () => this.refreshUser());
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderHelperProvider);

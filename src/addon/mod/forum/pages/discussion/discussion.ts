@@ -10,20 +10,12 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreChoice, CoreChoices } from '@components/choices/choices';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { followRatings } from '@core/rating/classes/follow-ratings';
@@ -32,8 +24,8 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -81,19 +73,10 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
     imports: [
         AddonModForumPostListComponent,
         AddonModForumWritingComponent,
-        CoreBackButtonComponent,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreNamePipe,
-        CoreRefresherComponent,
+        CorePageComponent,
         CoreRefusedWorkComponent,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -176,10 +159,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
-    protected readonly screen = new CoreContentScreen(
+    private readonly screen = new CoreContentScreen(
         (_tellAge, isReturn) => Promise.all([this.load(), isReturn && this.loadState(true)]),
         ({ cacheKey }) => this.forums.getPostsKeys(this.discussionId()).includes(cacheKey ?? ''),
     );
+    protected readonly content = toPageState(this.screen, this.isLoaded, () => this.doRefresh());
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);

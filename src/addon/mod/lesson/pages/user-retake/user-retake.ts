@@ -1,21 +1,14 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -52,21 +45,7 @@ interface ReportPage extends AddonModLessonUserRetakePageRecord {
     templateUrl: './user-retake.html',
     styleUrl: './user-retake.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        CoreUserAvatarComponent,
-        IonAvatar,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreFormatTextDirective, CorePageComponent, CoreUserAvatarComponent, IonAvatar, TranslatePipe],
 })
 export class AddonModLessonUserRetakePage implements OnInit {
     readonly lessonId = input.required({ transform: Number });
@@ -79,7 +58,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
-    protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    private readonly screen = new CoreContentScreen(() => this.fetchData());
     protected readonly loaded = signal(false);
     protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
     protected readonly student = signal<Student | undefined>(undefined);
@@ -87,7 +66,12 @@ export class AddonModLessonUserRetakePage implements OnInit {
     protected readonly pages = signal<ReportPage[]>([]);
     private readonly shownRetake = new CoreCourseShownChoice(this.screen, this.selectedRetake);
     /** Whether another retake is on its way. */
-    protected readonly isChanging = computed(() => !!this.student() && this.selectedRetake() !== this.shownRetake.shown());
+    private readonly isChanging = computed(() => !!this.student() && this.selectedRetake() !== this.shownRetake.shown());
+    protected readonly content = toPageState(
+        this.screen,
+        () => this.loaded() && !this.isChanging(),
+        () => this.refreshData(),
+    );
     /** What the retake came to, if it was finished. */
     protected readonly facts = signal<string[]>([]);
 

@@ -12,23 +12,15 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -55,21 +47,12 @@ const ALL = -1;
     styleUrls: ['../player/player.scss', './review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreUserHeadingComponent,
-        CoreNamePipe,
         AddonModQuizQuestionsComponent,
-        CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
+        CoreUserHeadingComponent,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -85,7 +68,8 @@ export class AddonModQuizReviewPage implements OnInit {
     protected readonly reviewed = signal<AddonModQuizReview | undefined>(undefined);
     protected readonly currentPage = signal(ALL);
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreContentScreen(() => this.load());
+    private readonly screen = new CoreContentScreen(() => this.load());
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.refresh());
     protected readonly numPages = computed(() => (this.navigation().at(-1)?.page ?? ALL) + 1);
     protected readonly summary = computed(() => {
         const [quiz, options, reviewed] = [this.quiz(), this.options(), this.reviewed()];
@@ -97,7 +81,7 @@ export class AddonModQuizReviewPage implements OnInit {
     /** All questions. */
     private readonly navigation = signal<AddonModQuizQuestionWSData[]>([]);
     private readonly list = viewChild(AddonModQuizQuestionsComponent);
-    private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
@@ -156,7 +140,7 @@ export class AddonModQuizReviewPage implements OnInit {
             try {
                 this.reviewed.set(await this.readPage(this.quiz()!, page));
                 this.currentPage.set(page);
-                void this.dom.scrollToTop(this.content().nativeElement, 0);
+                void this.dom.scrollToTop(this.host.querySelector('ion-content')!, 0);
             } catch (error) {
                 this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
             } finally {
@@ -166,7 +150,7 @@ export class AddonModQuizReviewPage implements OnInit {
         const lead = () =>
             slot
                 ? this.list()?.goTo(slot)
-                : leadTo(this.content().nativeElement.querySelector<HTMLElement>('addon-mod-quiz-questions [tabindex="-1"]'));
+                : leadTo(this.host.querySelector<HTMLElement>('addon-mod-quiz-questions [tabindex="-1"]'));
         afterNextRender(lead, { injector: this.injector });
     }
 
