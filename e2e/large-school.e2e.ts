@@ -12,6 +12,16 @@ function takeCalls({ control }: RunningDemoSite): string[] {
     return calls;
 }
 
+/**
+ * Waits until the last call of a step has come, and counts what was asked since the step before. The limit leaves room for a change, but
+ * not for a call for each of many things.
+ */
+async function expectFewCalls(site: RunningDemoSite, last: string, limit = 15): Promise<void> {
+    await expect.poll(() => site.control.calls()).toContain(last);
+    const calls = takeCalls(site);
+    expect(calls.length, calls.join('\n')).toBeLessThanOrEqual(limit);
+}
+
 test('somebody in 400 courses leaves the site alone while nothing happens, and asks for one course at a time', async ({
     page,
     site,
@@ -75,4 +85,65 @@ test('a teacher grades one of 500 students after the other, and asks for no more
     const calls = takeCalls(site);
     expect(calls.filter((name) => name === 'mod_assign_submit_grading_form')).toHaveLength(3);
     expect(calls.filter((name) => ofAll.test(name))).toEqual([]);
+});
+
+test('a learner in 400 courses starts the app, and walks through a course of 500 people', async ({ app, site }) => {
+    const cmid = site.control.findModule('What the sea took');
+    const { cm } = (await site.control.act('teacher', 'core_course_get_course_module', { cmid })) as { cm: { course: number } };
+    site.control.setMember('collector', cm.course, 'student');
+    await logInAs(app, site, 'collector');
+    await expectFewCalls(site, 'core_calendar_get_calendar_events', 30);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await expectFewCalls(site, 'core_calendar_get_calendar_events', 30);
+
+    const course = screen(app, 'course-section');
+    await followLink(app, `${site.url}/course/view.php?id=${cm.course}`, course);
+    await expectFewCalls(site, 'core_course_view_course');
+
+    await course.getByRole('button', { name: 'What are you writing about? Forum' }).click();
+    const activity = screen(app, 'course-module-index');
+    const question = activity.getByText('Question 2: what is this?');
+    await expectFewCalls(site, 'mod_forum_view_forum');
+    await question.click();
+    const discussion = screen(app, 'addon-mod-forum-discussion');
+    await expect(discussion.getByText(/^Answer 1:/)).toBeVisible();
+    await expectFewCalls(site, 'mod_forum_get_discussion_posts');
+
+    await app.goBack();
+    await expect(discussion).toHaveCount(0);
+    await app.goBack();
+    await course.getByRole('button', { name: 'What the sea took Assignment' }).click();
+    await expectFewCalls(site, 'mod_assign_view_submission_status');
+
+    await app.goBack();
+    await course.getByRole('tab', { name: 'People' }).click();
+    await expect(course.getByText(/Writer \d/).first()).toBeVisible();
+    await expectFewCalls(site, 'core_user_view_user_list');
+});
+
+test('a glossary is opened and downloaded, and a quiz begun, with few calls', async ({ app, site }) => {
+    await logInAs(app, site);
+    await expectFewCalls(site, 'core_calendar_get_calendar_events', 30);
+    // It has 3,000 words.
+    await openActivity(app, site, 'Every word of the sea');
+    await expectFewCalls(site, 'mod_glossary_view_glossary', 30);
+
+    const glossary = await openActivity(app, site, 'A glossary');
+    await expectFewCalls(site, 'mod_glossary_view_glossary');
+    await glossary.locator('core-context-menu').getByRole('button').click();
+    await app.locator('ion-popover').getByText('Download', { exact: true }).click();
+    // The menu closes when it is done.
+    await expect(app.locator('ion-popover')).toHaveCount(0);
+    // Comments take a call for each word, but travel together.
+    const withComments = site.control.requests().filter(({ functions }) => functions.includes('core_comment_get_comments'));
+    expect(withComments.length).toBeLessThanOrEqual(3);
+    await expectFewCalls(site, 'core_comment_get_comments', 22);
+
+    const quiz = await openActivity(app, site, 'Do you know the tides?');
+    await expectFewCalls(site, 'mod_quiz_view_quiz', 30);
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    await expect.poll(() => site.control.calls()).toContain('mod_quiz_view_attempt');
+    // The course below may tell meanwhile how far the learner is.
+    expect(takeCalls(site).filter((name) => name.startsWith('mod_quiz_')).length).toBeLessThanOrEqual(7);
 });

@@ -109,6 +109,11 @@ export const part: Part = {
                 settings: { duedate: now() - day, cutoffdate: now() - hour, maxattachments: 0 },
                 completion: CompletionTracking.none,
             });
+        // For five hundred.
+        school
+            .course('ESSAYS')
+            .in('In between')
+            .add('forum', 'What are you writing about?', { settings: { filling: 300 } });
     },
 };
 
