@@ -263,11 +263,6 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
 
-    /** Event that tells what an automatic synchronisation did, with the `activityId`. */
-    get event(): CoreEventName | undefined {
-        return this.options.event;
-    }
-
     constructor(
         private readonly owner: CoreSyncBaseProvider,
         private readonly options: CoreOutboxOptions<Row, Answer>,

@@ -47,7 +47,6 @@ class TestSync extends CoreCourseActivitySyncBaseProvider {
         },
         describe: ({ body }) => ({ name: 'Test', text: body }),
         files: this.files,
-        event: 'addon_mod_test_autom_synced',
     });
 
     constructor() {

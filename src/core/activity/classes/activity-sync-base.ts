@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreTurns } from '@classes/turns';
-import type { CoreEventName, CoreEventSiteData } from '@providers/events';
+import type { CoreEventSiteData } from '@providers/events';
 import type { CoreSiteChange } from '@providers/site/concerned';
 import { combineResults, CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutbox, CoreOutboxOptions } from '@providers/sync/outbox';
@@ -12,6 +12,7 @@ import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import type { CoreEditorExtraParams } from '@core/editor/providers/editor-offline';
+import type { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -21,8 +22,11 @@ declare module '@providers/events' {
 }
 
 /** What an activity says of a table with work that waits to be sent. */
-export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<CoreOutboxOptions<Row, Answer>, 'getLabel'> &
-    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>> & {
+export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<
+    CoreOutboxOptions<Row, Answer>,
+    'event' | 'getLabel'
+> &
+    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId'>> & {
         /** The files of its rows, a `CoreOutboxFiles`: they go with the row, or stay at hand if the site refuses it. */
         files?: { getFolder(row: Row, siteId: string): string; remove(row: Row, siteId: string): Promise<unknown> };
 
@@ -45,6 +49,8 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly logHelper = inject(CoreCourseLogHelperProvider);
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    /** Set where people rate each other's work. Ratings wait for themselves, yet belong to the activity. */
+    protected readonly ratings?: Pick<CoreRatingSyncProvider, 'outbox'>;
 
     /**
      * @param component Name of the service.
@@ -59,16 +65,16 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         super(component, itemComponent);
     }
 
-    /** The events that tell screens what an automatic synchronisation did. Their data has the `activityId`. */
-    getEvents(): CoreEventName[] {
-        return [...new Set(this.outboxes.flatMap(({ event }) => event ?? []))];
+    /** Tells screens what an automatic synchronisation did. Its data has the `activityId`. */
+    get event(): `addon_mod_${string}_autom_synced` {
+        return `addon_mod_${this.modName}_autom_synced`;
     }
 
     /** Whether anything of an activity waits. */
     async hasOfflineWork(activityId: number, siteId?: string): Promise<boolean> {
-        const items = await Promise.all(this.outboxes.map((outbox) => outbox.getActivityItems(activityId, siteId)));
+        const items = await this.askOutboxes(activityId, (outbox, id) => outbox.getActivityItems(id, siteId), siteId);
 
-        return items.flat().length > 0;
+        return items.length > 0;
     }
 
     override async findWaiting(siteId: string): Promise<string[]> {
@@ -85,7 +91,23 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     protected async syncItems(activityId: number, siteId: string): Promise<CoreSyncResult[]> {
         await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
 
-        return (await Promise.all(this.outboxes.map((outbox) => outbox.syncActivity(activityId, siteId)))).flat();
+        return this.askOutboxes(activityId, (outbox, id) => outbox.syncActivity(id, siteId), siteId);
+    }
+
+    /** @param ask Is given the id that the activity has in an outbox: ratings go by its module. */
+    private async askOutboxes<T>(
+        activityId: number,
+        ask: (outbox: Pick<CoreOutbox<never>, 'getActivityItems' | 'syncActivity'>, id: number) => Promise<T[]>,
+        siteId?: string,
+    ): Promise<T[]> {
+        const askRatings = async ({ outbox }: Pick<CoreRatingSyncProvider, 'outbox'>): Promise<T[]> => {
+            const module = await this.courseProvider.findModuleInfo(activityId, this.modName, siteId);
+
+            return module ? ask(outbox, module.id) : [];
+        };
+        const own = this.outboxes.map((outbox) => ask(outbox, activityId));
+
+        return (await Promise.all([...own, this.ratings ? askRatings(this.ratings) : []])).flat();
     }
 
     /** Sends what waits in one account, or in every account that is logged in. */
@@ -132,6 +154,11 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         ...options
     }: CoreCourseActivityOutboxOptions<Row, Answer>): CoreOutbox<Row, Answer> {
         const { describe, cleanUp } = options;
+        // Work may complete an activity, open others, or take back what was done; grades too.
+        const getChange: NonNullable<CoreOutboxOptions<Row, Answer>['getChange']> =
+            options.getChange ??
+            ((row, siteId) =>
+                this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId));
 
         return this.createOutbox<Row, Answer>({
             ...options,
@@ -159,12 +186,14 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 [`${this.modName}Id`]: Number(options.getActivityId(row)),
                 ...options.getEventData?.(row, siteId),
             }),
-            // Work may complete an activity, open others, or take back what was done; grades too.
-            getChange:
-                options.getChange ??
-                ((row, siteId) =>
-                    this.findChange(Number(options.getActivityId(row)), (row as { courseid?: number }).courseid, siteId)),
+            getChange,
+            event: this.event,
             refresh: async (rows, siteId) => {
+                // What the site refuses was often overtaken there.
+                const site = await this.sitesProvider.getSite(siteId);
+                const changes = await Promise.all(rows.map((row) => getChange(row, siteId)));
+                const keys = new Set(changes.flatMap((change) => change?.cacheKeys ?? []));
+                await Promise.all([...keys].map((key) => site.invalidateWsCacheForKeyStartingWith(key)));
                 await options.refresh?.(rows, siteId);
                 new Set(rows.map((row) => Number(options.getActivityId(row)))).forEach((id) => this.refreshDownload(id, siteId));
             },

@@ -70,8 +70,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
     override async ngOnInit(): Promise<void> {
         this.moduleName.set(this.courseProvider.translateModuleName(this.records.type));
         const siteId = this.sitesProvider.getCurrentSiteId();
-        for (const name of this.offlineWork?.getEvents() ?? []) {
-            this.screen.on(name, (data) => this.autoSyncEventReceived(data), siteId);
+        if (this.offlineWork) {
+            this.screen.on(this.offlineWork.event, (data) => this.autoSyncEventReceived(data), siteId);
         }
         this.screen.on(
             ACTIVITY_WRITTEN_EVENT,

@@ -49,7 +49,7 @@ class ChoiceComponent extends CoreCourseModuleMainActivityComponent {
         invalidateContent: invalidate,
     } as unknown as CoreCourseActivityRecords<CoreCourseActivityRecord>;
     protected readonly offlineWork = {
-        getEvents: () => [SYNCED],
+        event: SYNCED,
         hasOfflineWork: async () => false,
         syncActivity: send,
     } as unknown as CoreCourseActivitySyncBaseProvider;

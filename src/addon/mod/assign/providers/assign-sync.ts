@@ -63,7 +63,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }),
         cleanUp: (row, siteId) => this.sender.cleanUp(row, siteId),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
-        event: AddonModAssignSyncProvider.AUTO_SYNCED,
         getEventData: () => ({ gradesBlocked: [] }),
     });
 
@@ -85,7 +84,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             text: `<p>${await this.describeGrade(row, siteId)}</p>${this.sender.getText(row)}`,
         }),
         refresh: ([{ courseid }], siteId) => this.assignments.invalidateGradebook(courseid, siteId),
-        event: AddonModAssignSyncProvider.AUTO_SYNCED,
         getEventData: () => ({ gradesBlocked: [] }),
     });
 

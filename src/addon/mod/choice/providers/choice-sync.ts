@@ -41,7 +41,6 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             );
         },
         describe: ({ name }) => ({ name }),
-        event: AddonModChoiceSyncProvider.AUTO_SYNCED,
         getEventData: ({ userid }) => ({ userId: userid }),
     });
 

@@ -4,7 +4,6 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreEventsProvider } from '@providers/events';
 import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting, isSameWriting } from '@providers/sync/arrival';
@@ -60,8 +59,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly overlay = inject(AddonModDataOverlay);
     private readonly uploader = inject(CoreFileUploaderProvider);
-    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
-    private readonly ratings = inject(CoreRatingSyncProvider);
+    protected override readonly ratings = inject(CoreRatingSyncProvider);
     /** What entries are called since the site has them, by what they were called on the device. */
     private readonly newIds = new Map<string, number>();
 
@@ -85,10 +83,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 await this.uploader.removeStoredFiles(this.offline.getEntryFolder(row, siteId));
             }
         },
-        refresh: async (rows, siteId) => {
-            await Promise.all(rows.map(({ dataid, entryid }) => this.databases.invalidateEntries(dataid, entryid, siteId)));
-        },
-        event: AddonModDataSyncProvider.AUTO_SYNCED,
         getEventData: ({ dataid, entryid, action }, siteId): SyncEventData => ({
             dataId: dataid,
             entryId: this.getNewId(dataid, entryid, siteId) ?? entryid,
@@ -104,23 +98,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             getKeys: ({ itemsetid, itemid }) => [this.databases.getEntryKey(itemsetid, itemid)],
             read: ({ itemsetid, itemid }, options) => this.databases.getEntry(itemsetid, itemid, options),
         });
-    }
-
-    /** Ratings of entries wait for themselves, yet belong to the database. */
-    override async hasOfflineWork(dataId: number, siteId?: string): Promise<boolean> {
-        return (
-            (await super.hasOfflineWork(dataId, siteId)) ||
-            this.offlineRatings.hasRatings(await this.getRatedEntries(dataId, siteId), siteId)
-        );
-    }
-
-    override async syncActivity(dataId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
-        const [entries, ratings] = await Promise.all([
-            super.syncActivity(dataId, siteId),
-            this.getRatedEntries(dataId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
-        ]);
-
-        return combineResults([entries, ...ratings]);
     }
 
     override async syncWaiting(siteId: string): Promise<void> {
@@ -162,13 +139,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         } catch {
             return [];
         }
-    }
-
-    private async getRatedEntries(dataId: number, siteId?: string) {
-        // A database that is not open yet can be looked at without a connection, and has no ratings.
-        const module = await this.courseProvider.findModuleInfo(dataId, 'data', siteId);
-
-        return { ...AddonModDataSyncProvider.RATED, instanceId: module?.id ?? 0 };
     }
 
     private async amend(

@@ -36,7 +36,6 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
             name: await this.getActivityName(feedbackid, siteId),
             text: await this.helper.describeAnswers(feedbackid, responses, siteId).catch(() => ''),
         }),
-        event: AddonModFeedbackSyncProvider.AUTO_SYNCED,
     });
 
     /** Counts what was sent: a time that was read before is not that of the latest. */

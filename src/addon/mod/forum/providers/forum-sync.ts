@@ -2,10 +2,8 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting } from '@providers/sync/arrival';
-import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError, CoreWSExternalFile } from '@providers/ws';
@@ -31,8 +29,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly forums = inject(AddonModForumProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
-    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
-    private readonly ratings = inject(CoreRatingSyncProvider);
+    protected override readonly ratings = inject(CoreRatingSyncProvider);
 
     readonly discussions = this.createActivityOutbox<AddonModForumOfflineDiscussionEntry, number>({
         table: this.offline.discussions,
@@ -77,8 +74,6 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         updateStored: (row, stored) => this.enterDiscussion(row, stored),
         describe: (row, siteId) => this.describePost(row, this.offline.getNewDiscussionFolder(row, siteId)),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
-        refresh: ([{ forumid }], siteId) => this.forums.invalidateDiscussionsList(forumid, siteId),
-        event: AddonModForumSyncProvider.AUTO_SYNCED,
         getEventData: ({ userid }) => ({ userId: userid }),
     });
 
@@ -112,10 +107,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         describe: (row, siteId) => this.describePost(row, this.offline.getReplyFolder(row, siteId)),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)),
         refresh: async (rows, siteId) => {
-            await this.forums.invalidateDiscussionsList(rows[0].forumid, siteId);
             await Promise.all(rows.map(({ discussionid }) => this.forums.invalidateDiscussionPosts(discussionid, siteId)));
         },
-        event: AddonModForumSyncProvider.AUTO_SYNCED,
         getEventData: ({ userid, discussionid }) => ({ userId: userid, discussionId: discussionid }),
     });
 
@@ -127,23 +120,6 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         });
     }
 
-    /** Ratings of posts wait for themselves, yet belong to the forum. */
-    override async hasOfflineWork(forumId: number, siteId?: string): Promise<boolean> {
-        return (
-            (await super.hasOfflineWork(forumId, siteId)) ||
-            this.offlineRatings.hasRatings(await this.getRatedPosts(forumId, siteId), siteId)
-        );
-    }
-
-    override async syncActivity(forumId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
-        const [posts, ratings] = await Promise.all([
-            super.syncActivity(forumId, siteId),
-            this.getRatedPosts(forumId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
-        ]);
-
-        return combineResults([posts, ...ratings]);
-    }
-
     /** Names a new discussion that waits. */
     getNewDiscussionSyncId(forumId: number, timeCreated: number): string {
         return `new#${forumId}#${timeCreated}`;
@@ -152,12 +128,6 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     /** Names the replies to a discussion that wait. */
     getDiscussionSyncId(discussionId: number): string {
         return `discussion#${discussionId}`;
-    }
-
-    private async getRatedPosts(forumId: number, siteId?: string) {
-        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(forumId, 'forum', siteId);
-
-        return { ...AddonModForumSyncProvider.RATED, instanceId };
     }
 
     private async upload(

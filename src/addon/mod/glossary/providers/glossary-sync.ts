@@ -1,10 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
-import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
@@ -23,8 +21,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
 
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
-    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
-    private readonly ratings = inject(CoreRatingSyncProvider);
+    protected override readonly ratings = inject(CoreRatingSyncProvider);
 
     readonly outbox = this.createActivityOutbox<AddonModGlossaryWaitingEntry, number>({
         table: this.offline.entries,
@@ -47,8 +44,6 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             name: concept,
             text: definition + (aliases && this.describeAliases(aliases)),
         }),
-        refresh: ([{ glossaryid }], siteId) => this.glossaries.records.invalidateAnswers(glossaryid, siteId),
-        event: AddonModGlossarySyncProvider.AUTO_SYNCED,
         getEventData: ({ userid }) => ({ userId: userid }),
     });
 
@@ -60,33 +55,10 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         });
     }
 
-    /** Ratings of entries wait for themselves, yet belong to the glossary. */
-    override async hasOfflineWork(glossaryId: number, siteId?: string): Promise<boolean> {
-        return (
-            (await super.hasOfflineWork(glossaryId, siteId)) ||
-            this.offlineRatings.hasRatings(await this.getRatedEntries(glossaryId, siteId), siteId)
-        );
-    }
-
-    override async syncActivity(glossaryId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
-        const [entries, ratings] = await Promise.all([
-            super.syncActivity(glossaryId, siteId),
-            this.getRatedEntries(glossaryId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
-        ]);
-
-        return combineResults([entries, ...ratings]);
-    }
-
     private describeAliases(aliases: string): string {
         const label = this.translate.instant('addon.mod_glossary.aliases');
 
         return `<p>${this.textUtils.escapeHTML(this.translate.instant('core.labelled', { label, value: aliases }))}</p>`;
-    }
-
-    private async getRatedEntries(glossaryId: number, siteId?: string) {
-        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(glossaryId, 'glossary', siteId);
-
-        return { ...AddonModGlossarySyncProvider.RATED, instanceId };
     }
 
     /** Lists tell neither the other names of an entry nor its categories. */

@@ -37,8 +37,6 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
             await site.outlasts(this.activities.getUserAttempts(activityid, options));
         },
         describe: ({ extra }) => ({ name: extra }),
-        refresh: async ([{ activityid }], siteId) => this.activities.records.invalidateAnswers(activityid, siteId),
-        event: AddonModH5PActivitySyncProvider.AUTO_SYNCED,
         getEventData: ({ contextid }) => ({ contextId: contextid }),
     });
 

@@ -66,8 +66,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         hasArrived: (row, siteId) => this.hasArrived(row, siteId),
         describe: (row, siteId) => this.describe(row, siteId),
         updateStored: (row, stored) => this.enterTaken(row, stored),
-        refresh: ([{ lessonid }], siteId) => this.lessons.records.invalidateAnswers(lessonid, siteId),
-        event: AddonModLessonSyncProvider.AUTO_SYNCED,
     });
 
     constructor() {

@@ -65,7 +65,6 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         updateStored: (row, stored) => this.enterSent(row, stored),
         cleanUp: (row, siteId) => this.forget(row, siteId),
         refresh: async ([{ id, quizid, courseid }], siteId) => this.quizzes.invalidateAllQuizData(quizid, courseid, id, siteId),
-        event: AddonModQuizSyncProvider.AUTO_SYNCED,
         getEventData: (row) => ({ attemptFinished: this.finished.has(getKey(row)) }),
     });
 

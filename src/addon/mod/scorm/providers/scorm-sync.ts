@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreEventName, CoreEventsProvider } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
 import { isDeviceFull } from '@device/databases';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
@@ -40,10 +40,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     constructor() {
         super('AddonModScormSyncProvider', AddonModScormProvider.COMPONENT, 'scorm');
         inject(CoreWaitingWork).add(this);
-    }
-
-    override getEvents(): CoreEventName[] {
-        return [AddonModScormSyncProvider.AUTO_SYNCED];
     }
 
     /** What the site has refused stands in the list of attempts. */

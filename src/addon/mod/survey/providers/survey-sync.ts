@@ -28,7 +28,6 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
                 }
             }),
         describe: async (row, siteId) => ({ name: row.name, text: await this.getWritten(row, siteId) }),
-        event: AddonModSurveySyncProvider.AUTO_SYNCED,
         getEventData: ({ userid }) => ({ userId: userid }),
     });
 

@@ -68,8 +68,6 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
             await site.outlasts(this.readContents(page, siteId));
         },
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
-        refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
-        event: AddonModWikiSyncProvider.AUTO_SYNCED,
         getEventData: ({ subwikiid, userid, groupid }) => ({ subwikiId: subwikiid, userId: userid, groupId: groupid }),
         getResultData: ({ taken, refused }): SentPages & { subwikiId?: number } => ({
             subwikiId: [...taken, ...refused][0]?.row.subwikiid,

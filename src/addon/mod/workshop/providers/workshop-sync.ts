@@ -98,8 +98,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             name: await this.getActivityName(row.workshopid, siteId),
             text: row.action === 'delete' ? '' : `<p><strong>${this.textUtils.escapeHTML(row.title)}</strong></p>${row.content}`,
         }),
-        refresh: (rows, siteId) => this.refresh(rows, siteId),
-        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
 
     readonly assessments = this.createActivityOutbox<AddonModWorkshopOfflineAssessment, Taken<AddonModWorkshopAssessment>>({
@@ -115,8 +113,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             name: await this.getActivityName(row.workshopid, siteId),
             text: await this.findings.describeAssessment(row, siteId),
         }),
-        refresh: (rows, siteId) => this.refresh(rows, siteId),
-        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
 
     readonly submissionEvaluations = this.createActivityOutbox({
@@ -136,8 +132,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             name: await this.getActivityName(row.workshopid, siteId),
             text: await this.findings.describeSubmissionEvaluation(row, siteId),
         }),
-        refresh: (rows, siteId) => this.refresh(rows, siteId),
-        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
 
     readonly assessmentEvaluations = this.createActivityOutbox({
@@ -157,8 +151,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             name: await this.getActivityName(row.workshopid, siteId),
             text: await this.findings.describeAssessmentEvaluation(row, siteId),
         }),
-        refresh: (rows, siteId) => this.refresh(rows, siteId),
-        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
     });
 
     constructor() {
@@ -536,11 +528,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         }
 
         return merged;
-    }
-
-    private async refresh(rows: { workshopid: number }[], siteId: string): Promise<void> {
-        const ids = new Set(rows.map(({ workshopid }) => workshopid));
-        await Promise.all([...ids].map((id) => this.workshops.records.invalidateAnswers(id, siteId)));
     }
 }
 
