@@ -126,7 +126,7 @@ export class CoreCourseModuleReader {
             { cmid: moduleId },
             this.getModuleCacheKey(moduleId),
             siteId,
-            withGrade ? undefined : [moduleId, ({ id }) => Number(id) === Number(moduleId)],
+            withGrade ? undefined : (site) => this.findInCourses(site, moduleId, ({ id }) => Number(id) === Number(moduleId)),
         );
     }
 
@@ -136,7 +136,11 @@ export class CoreCourseModuleReader {
             { instance: instanceId, module: modName },
             `${ROOT_CACHE_KEY}modulebyinstance:${modName}:${instanceId}`,
             siteId,
-            [instanceId, ({ instance, modname }) => modname === modName && Number(instance) === Number(instanceId)],
+            async () => {
+                const cm = await this.findStoredInfo(instanceId, modName, siteId);
+
+                return cm && { cm };
+            },
         );
     }
 
@@ -243,14 +247,14 @@ export class CoreCourseModuleReader {
         params: object,
         cacheKey: string,
         siteId: string | undefined,
-        search: [id: number, isMeant: (module: CoreCourseModuleData) => boolean] | undefined,
+        standIn: ((site: CoreSite) => Promise<BasicInfoAnswer | undefined>) | undefined,
     ): Promise<CoreCourseModuleBasicInfo> {
         const site = await this.sites.getSite(siteId);
         const { cm, warnings } = await site.read<BasicInfoAnswer>(method, params, {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             shape: { 'cm?': { id: 0, course: 0, modname: '' } },
-            ...(search && { standIn: () => this.findInCourses(site, ...search) }),
+            ...(standIn && { standIn: () => standIn(site) }),
         });
         if (warnings?.length) {
             throw new CoreWSError(warnings[0]);
