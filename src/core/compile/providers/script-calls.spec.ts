@@ -209,17 +209,20 @@ const CALLS: Call[] = [
         const [{ title: taken }] = await wikis.getWikiPageList(wiki);
         const keep = (title) => offline.saveNewPage(title, '<p>Ebb</p>', subwiki, wikiid, userid, groupid);
         const told = new Promise((resolve) => this.CoreEventsProvider.on(sync.constructor.AUTO_SYNCED, resolve));
+        const made = new Promise((resolve) => this.CoreEventsProvider.on(wikis.constructor.PAGE_CREATED_EVENT, resolve));
         await Promise.all([keep('Tides'), keep(taken)]);
         await sendAll();
         const { created, discarded } = await told;
+        const { pageId, subwikiId, pageTitle } = await made;
         await keep('Moon');
         const { subwikis } = await sync.syncWiki(wikiid, course, id);
         return [
             created.map(({ pageId, title }) => [title, pageId > 0]),
             discarded.map(({ title, warning }) => title === taken && warning.includes(taken)),
             subwikis[subwiki].created.map(({ title }) => title),
+            [pageId === created[0].pageId, subwikiId === subwiki, pageTitle],
         ]`,
-        [[['Tides', true]], [true], ['Moon']],
+        [[['Tides', true]], [true], ['Moon'], [true, true, 'Tides']],
     ],
     [
         'an answer in a lesson is told with its page',

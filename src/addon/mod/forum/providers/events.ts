@@ -28,7 +28,7 @@ declare module '@providers/events' {
         addon_mod_forum_reply_discussion: ForumData & { discussionId: number };
         addon_mod_forum_change_discussion: ForumData & { discussionId: number } & AddonModForumDiscussionChange;
         /** For one that waits to be sent, minus the time of its creation; 0 for none. */
-        addon_mod_forum_view_discussion: ForumData & { discussionId: number };
+        addon_mod_forum_view_discussion: ForumData & { discussion: number };
         addon_mod_forum_mark_read: CoreEventSiteData & { courseId: number; moduleId: number };
     }
 }

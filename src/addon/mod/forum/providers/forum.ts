@@ -10,6 +10,7 @@ import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
+import { AddonModForumEvents } from './events';
 import { AddonModForumRecords } from './forum-records';
 import { convertOldPost, convertTags } from './post-formats';
 import {
@@ -37,6 +38,13 @@ const GET_POSTS_OLD = 'mod_forum_get_forum_discussion_posts';
 export class AddonModForumProvider {
     static readonly COMPONENT = 'bvaModForum';
     static readonly ROOT_CACHE_KEY = 'bvaModForum:';
+
+    // How scripts of sites know what stands in `events.ts`.
+    static readonly NEW_DISCUSSION_EVENT = AddonModForumEvents.NEW_DISCUSSION;
+    static readonly REPLY_DISCUSSION_EVENT = AddonModForumEvents.REPLY_DISCUSSION;
+    static readonly CHANGE_DISCUSSION_EVENT = AddonModForumEvents.CHANGE_DISCUSSION;
+    static readonly VIEW_DISCUSSION_EVENT = AddonModForumEvents.VIEW_DISCUSSION;
+    static readonly MARK_READ_EVENT = AddonModForumEvents.MARK_READ;
 
     static readonly DISCUSSIONS_PER_PAGE = 20;
 

@@ -43,6 +43,13 @@ export interface AddonModGlossaryNewEntry {
     };
 }
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** Somebody has written an entry. */
+        [AddonModGlossaryProvider.ADD_ENTRY_EVENT]: CoreEventSiteData & { glossaryId: number };
+    }
+}
+
 type AddonModGlossaryReadOptions = CoreCourseActivityReadOptions & {
     standIn?: () => Promise<AddonModGlossaryEntries | undefined>;
 };
@@ -51,6 +58,7 @@ type AddonModGlossaryReadOptions = CoreCourseActivityReadOptions & {
 @Service()
 export class AddonModGlossaryProvider {
     static readonly COMPONENT = 'bvaModGlossary';
+    static readonly ADD_ENTRY_EVENT = 'addon_mod_glossary_add_entry';
     static readonly LIMIT_ENTRIES = 50;
     static readonly LIMIT_CATEGORIES = 50;
     static readonly SHOW_ALL_CATEGORIES = ALL_CATEGORIES;

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { type CoreOutboxCandidates, type CoreOutboxQuestion, isSameWriting } from '@providers/sync/arrival';
 import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
@@ -37,6 +38,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** A screen has sent something itself, so that others of the same wiki are outdated. */
     static readonly MANUAL_SYNCED = 'addon_mod_wiki_manual_synced';
 
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonModWikiOfflineProvider);
     private readonly wikis = inject(AddonModWikiProvider);
 
@@ -51,6 +53,8 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
             const id = await this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId);
             // Links to what was missing lead somewhere now.
             await this.wikis.invalidatePage(undefined, siteId).catch(() => undefined);
+            const data = { pageId: id, subwikiId: page.subwikiid, pageTitle: page.title };
+            this.events.trigger(AddonModWikiProvider.PAGE_CREATED_EVENT, data, siteId);
 
             return id;
         },

@@ -29,10 +29,18 @@ export interface AddonModWikiShownSubwiki {
     courseId: number;
 }
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** The site has a new page of the user. */
+        [AddonModWikiProvider.PAGE_CREATED_EVENT]: CoreEventSiteData & { pageId: number; subwikiId: number; pageTitle: string };
+    }
+}
+
 /** Reads wikis, and writes their pages. */
 @Service()
 export class AddonModWikiProvider {
     static readonly COMPONENT = 'bvaModWiki';
+    static readonly PAGE_CREATED_EVENT = 'addon_mod_wiki_page_created';
     /** How often a page that is being edited is locked anew, in milliseconds. Sites forget a lock after half a minute. */
     static readonly RENEW_LOCK_TIME = 25000;
 

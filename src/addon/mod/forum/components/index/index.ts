@@ -148,8 +148,8 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             AddonModForumEvents.VIEW_DISCUSSION,
             (data) => {
                 if (isThis(data)) {
-                    this.selected.set(data.discussionId);
-                    this.markRead(data.discussionId);
+                    this.selected.set(data.discussion);
+                    this.markRead(data.discussion);
                 }
             },
             siteId,

@@ -434,7 +434,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private tellView(): void {
         const forumId = this.forum()?.id ?? this.forumId();
         if (forumId) {
-            this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId: this.discussionId() }, this.siteId);
+            this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussion: this.discussionId() }, this.siteId);
         }
     }
 

@@ -103,8 +103,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
 
     ionViewDidEnter(): void {
-        const [forumId, discussionId] = [Number(this.forumId()), -this.timeCreated()];
-        this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId }, this.siteId);
+        const [forumId, discussion] = [Number(this.forumId()), -this.timeCreated()];
+        this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussion }, this.siteId);
     }
 
     protected async send(): Promise<void> {

@@ -154,6 +154,11 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
             () => void this.findOfflineWork(),
             siteId,
         );
+        this.screen.on(
+            AddonModGlossaryProvider.ADD_ENTRY_EVENT,
+            ({ glossaryId }) => Number(glossaryId) === Number(this.module()?.instance) && void this.refreshContent(false),
+            siteId,
+        );
         await super.ngOnInit();
     }
 

@@ -20,6 +20,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -55,6 +56,7 @@ export class AddonModGlossaryEditPage implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly offline = inject(AddonModGlossaryOfflineProvider);
@@ -148,6 +150,10 @@ export class AddonModGlossaryEditPage implements OnInit {
             module: { id: this.cmId(), modname: 'glossary' },
             courseId: this.courseId(),
             errorMessage: 'addon.mod_glossary.cannoteditentry',
+            announce: () => {
+                const data = { glossaryId: entry.glossaryid };
+                this.events.trigger(AddonModGlossaryProvider.ADD_ENTRY_EVENT, data, this.work.siteId);
+            },
         });
     }
 
