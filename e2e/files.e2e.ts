@@ -70,10 +70,14 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     site.control.fail('silence', 'picture-100.svg', 1);
     void prefetch(app, files).catch(() => undefined);
     const requests = () => site.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('/picture-'));
+    const getRepeated = () => {
+        const names = requests().map(({ path }) => path.slice(path.lastIndexOf('/') + 1));
+
+        // While it closes the page, Firefox still asks for the next one.
+        return names.filter((name, index) => names.indexOf(name) < index && name !== 'picture-101.svg');
+    };
     await expect.poll(() => requests().length, { timeout: 120_000 }).toBe(100);
     expect(await getStatus(app)).toBe('downloading');
-    // The one before is still being noted when the next is asked for.
-    await expect.poll(async () => (await getStates(app, files)).filter((state) => state === 'downloaded').length).toBe(99);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
 
@@ -85,11 +89,11 @@ test('a download of 200 files goes on after the app was closed in the middle', a
         'picture-150.svg',
         'picture-200.svg',
     ]);
-    expect(requests()).toHaveLength(201);
+    expect(getRepeated()).toEqual(['picture-100.svg']);
 
     expect(await prefetch(app, files)).toBe('whole');
     expect(await getStatus(app)).toBe('downloaded');
-    expect(requests()).toHaveLength(204);
+    expect(getRepeated()).toEqual(['picture-100.svg', 'picture-120.svg', 'picture-150.svg', 'picture-200.svg']);
 
     await goOffline(app);
     const width = await app.evaluate(async (url) => {

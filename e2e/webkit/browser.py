@@ -28,10 +28,9 @@ views, events, files = [], [], []
 at_start = os.environ.get('AT_START', '')
 
 def answer_dialog(view, dialog):
-    # Safari shows nothing that a frame of another origin asks, and such frames are all that asks in the first window.
     events.append('dialog ' + dialog.get_message())
     if dialog.get_dialog_type() == WebKit2.ScriptDialogType.CONFIRM:
-        dialog.confirm_set_confirmed(view is not views[0])
+        dialog.confirm_set_confirmed(True)
     return True
 
 def open_window(related=None):

@@ -57,6 +57,13 @@
         return null;
     };
 
+    try {
+        void window.top.document;
+    } catch {
+        // Safari shows nothing that a frame of another origin asks, and answers at once.
+        Object.assign(window, { alert() {}, confirm: () => false, prompt: () => null });
+    }
+
     const answer = (question) => (question.selector ? find(question) : tellText());
     window.askScreen = answer;
     window.addEventListener('message', (event) => {

@@ -131,10 +131,12 @@ await step('a quiz', async () => {
 const findQuestion = (text: string) => `[...document.querySelectorAll('addon-mod-quiz-question')]
     .findLast((e) => e.getClientRects().length && e.innerText.includes(${JSON.stringify(text)}))`;
 
-/** Writes into each field on screen, once all are there. */
+/** Writes into each field on screen, once all are there. Those of the page before are full. */
 async function writeAll(selector: string, texts: string[]): Promise<void> {
     const fields = `[...document.querySelectorAll(${JSON.stringify(selector)})].filter((e) => e.getClientRects().length)`;
-    await waitFor(`${texts.length} fields`, () => phone.run<boolean>(`return ${fields}.length === ${texts.length}`));
+    await waitFor(`${texts.length} empty fields`, () =>
+        phone.run<boolean>(`return ${fields}.filter((e) => !e.value).length === ${texts.length}`),
+    );
     await phone.run(`
         const texts = ${JSON.stringify(texts)};
         for (const [index, field] of ${fields}.entries()) {
@@ -204,9 +206,6 @@ await step('awkward answers to a quiz', async () => {
     for (let page = 0; page < 2; page++) {
         await writeAll(field, answers);
         await tap('Next', 'ion-button');
-        await waitFor('another page', () =>
-            phone.run<boolean>(`return !!document.querySelector('${page ? area : field}')?.value === false`),
-        );
     }
     await writeAll(area, [answers.join('\n')]);
     await tap('Previous', 'ion-button');
