@@ -210,6 +210,13 @@ describe('Marking activities as done', () => {
         expect(onSite()).toBe(complete);
     });
 
+    it('counts when it was made this moment, even if by the clocks the site has something newer', async () => {
+        demo.control.setCompletion('student', module, incomplete);
+        vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 5000);
+        await expect(mark(complete)).resolves.toMatchObject({ status: true });
+        expect(onSite()).toBe(complete);
+    });
+
     it('takes an answer that the mark was not saved for a refusal', async () => {
         const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
         vi.spyOn(site, 'write').mockResolvedValue({ status: false, warnings: [] });
