@@ -111,7 +111,8 @@ test('teachers find who waits for a grade, and give it without a connection', as
     const page = await openActivity(app, site, 'Sketches of a stone');
     await page.getByRole('button', { name: 'Needs grading' }).click();
     const list = app.locator('page-addon-mod-assign-submission-list');
-    const name = (await list.locator('ion-item h3').first().innerText()).trim();
+    // Rows that are still being drawn have no text that is seen.
+    const name = (await list.locator('ion-item h3').first().textContent())!.trim();
     const own = list.locator('ion-item', { hasText: name });
     await own.click();
     const review = app.locator('page-addon-mod-assign-submission-review');

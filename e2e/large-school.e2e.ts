@@ -73,7 +73,7 @@ test('a teacher grades one of 500 students after the other, and asks for no more
     await expect(students.first()).toBeVisible();
     expect(takeCalls(site).filter((name) => ofAll.test(name))).toHaveLength(3);
     for (const points of ['15', '16', '17']) {
-        const name = (await students.first().locator('h3').innerText()).trim();
+        const name = (await students.first().locator('h3').textContent())!.trim();
         await students.first().click();
         const review = screen(app, 'addon-mod-assign-submission-review');
         await expect(review).toContainText(name);
