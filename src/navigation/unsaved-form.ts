@@ -95,7 +95,8 @@ export class CoreUnsavedForm implements CorePagePart {
      * @param isCovered Whether the form stays below another page, as it is. Should it go with that page, its drafts are still there.
      */
     async canLeave(isCovered = false): Promise<boolean> {
-        if (this.isSettled || this.options.isPart?.() || (isCovered && !this.isUnkept())) {
+        // What was refused has its drafts back, and stays as it is below the other page.
+        if (this.isSettled || this.options.isPart?.() || (isCovered && !this.options.isUnkept())) {
             return true;
         }
         if (await this.hasBegun()) {

@@ -7,7 +7,7 @@ import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
-import { toOwnFileAddress } from '@providers/site/addresses';
+import { isFileOfSite } from '@providers/site/addresses';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -24,6 +24,9 @@ import {
 
 /** How many files of lists are on their way at once, besides those of the queue. */
 const TRANSFERS_AT_ONCE = 3;
+
+/** What a site draws, such as formulas. Its other pages may want a login that the app has not. */
+const DRAWN = /^\/(?:filter|pix|theme)\//;
 
 /** Files that belong together. */
 export interface CoreFilepoolList {
@@ -177,7 +180,7 @@ export class CoreFilepoolLists {
 
     /**
      * Whether the app can get no copy of a file, however often it asks: there is none, or whoever has it keeps it for themselves. Browsers
-     * don't tell that from a lost connection, so only the site itself, which also draws formulas, is asked again.
+     * don't tell that from a lost connection, so only what the site hands out or draws for everybody is asked for again.
      */
     private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
         if (isMissing(error) || this.utils.isWebServiceError(error)) {
@@ -185,7 +188,9 @@ export class CoreFilepoolLists {
         }
         const fileurl = file.url || file.fileurl;
         const siteUrl = (await this.sites.getSite(siteId)).getURL();
-        if (fileurl && this.app.isOnline() && !toOwnFileAddress(fileurl, siteUrl).startsWith(`${siteUrl}/`)) {
+        const isOffered = (url: string) =>
+            isFileOfSite(url, siteUrl) || (url.startsWith(siteUrl) && DRAWN.test(url.slice(siteUrl.length)));
+        if (fileurl && this.app.isOnline() && !isOffered(fileurl)) {
             return true;
         }
 

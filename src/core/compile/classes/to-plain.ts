@@ -1,6 +1,9 @@
 import { isSignal, isWritableSignal } from '@angular/core';
 
 const known = new WeakMap<object, object>();
+/** What is behind those for templates: the app's parts know each other only by that. */
+const originals = new WeakMap<object, object>();
+const toOriginal = (value: unknown): unknown => originals.get(value as object) ?? value;
 
 /**
  * A part of the app as templates of sites know it: with plain values in place of its signals.
@@ -21,7 +24,7 @@ export function toPlain<T>(part: T, own: Record<PropertyKey, unknown> = {}): T {
 }
 
 function describe(part: object, own: Record<PropertyKey, unknown>): object {
-    return new Proxy(part, {
+    const plain = new Proxy(part, {
         get: (_, name) => {
             const value: unknown = Object.hasOwn(own, name) ? own[name] : Reflect.get(part, name);
             if (isSignal(value)) {
@@ -32,12 +35,12 @@ function describe(part: object, own: Record<PropertyKey, unknown>): object {
             }
 
             // A new one each time would count as a change wherever a template hands it on.
-            return (own[name] = value.bind(part));
+            return (own[name] = (...args: unknown[]) => Reflect.apply(value, part, args.map(toOriginal)));
         },
         set: (_, name, value) => {
             const member: unknown = Reflect.get(part, name);
             if (isWritableSignal(member)) {
-                member.set(value);
+                member.set(toOriginal(value));
             } else {
                 own[name] = value;
             }
@@ -45,4 +48,7 @@ function describe(part: object, own: Record<PropertyKey, unknown>): object {
             return true;
         },
     });
+    originals.set(plain, part);
+
+    return plain;
 }

@@ -21,6 +21,10 @@ class ShipsComponent {
         this.names.update((names) => [...names, name]);
         this.added.emit(this);
     }
+
+    isSame(other: ShipsComponent): boolean {
+        return other === this;
+    }
 }
 
 @Component({
@@ -124,7 +128,7 @@ describe('CoreCompileHtmlComponent', () => {
     it('hands over parts of the app with plain values, by their names and in events', async () => {
         host.parts.set([ShipsComponent]);
         await show(
-            `<core-test-ships #ships (added)="last = $event.names.length"></core-test-ships><u (click)="ships.add('Gull')">{{ ships.names }}</u>
+            `<core-test-ships #ships (added)="last = ships.isSame($event) && $event.names.length"></core-test-ships><u (click)="ships.add('Gull')">{{ ships.names }}</u>
              <i (click)="ships.names = ['Petrel']">{{ last }}</i><img src="assets/img/files/pdf-64.png" alt="" />`,
         );
         expect(element.querySelector('img')!.getAttribute('src')).toBe('assets/img/files/pdf.svg');

@@ -104,7 +104,7 @@ export class AddonModDataEntryPage implements OnInit {
         );
         this.screen.on(
             AddonModDataSyncProvider.AUTO_SYNCED,
-            ({ entryId, offlineEntryId, deleted, warnings }) => {
+            ({ entryId, offlineEntryId = entryId, deleted, warnings }) => {
                 if (entryId && [entryId, offlineEntryId].includes(this.current.entryId)) {
                     // What the site refused to delete is still there, and what it refused to take is nowhere.
                     const isGone = deleted ? !warnings.length : entryId < 0;

@@ -162,7 +162,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
             }
             this.siteModified = Number(current.timemodified);
         },
-        isPart: this.isPart,
+        // What is only shown has nothing to lose.
+        isPart: () => this.isPart() || !this.isEditing(),
         hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
     });
 
