@@ -360,8 +360,20 @@ await step('a link to another site', async () => {
 });
 
 await step('pictures', async () => {
+    await phone.run(`
+        new MutationObserver((changes) => {
+            const images = changes.flatMap(({ addedNodes }) => [...addedNodes]).flatMap((e) => [...(e.querySelectorAll?.('img') ?? [])]);
+            window.isCovered ||= images.some((e) => getComputedStyle(e).visibility === 'visible');
+        }).observe(document.body, { childList: true });`);
     await openActivity('A picture', 'Four zones');
     await seePictures(1);
+    // A drawing is measured for it, which nobody may see.
+    await waitFor('the way to the whole picture', () =>
+        phone.run<boolean>("return !!document.querySelector('.core-image-viewer-icon')"),
+    );
+    if (await phone.run<boolean>('return !!window.isCovered')) {
+        throw new Error('A picture lay over the app.');
+    }
 });
 
 await step('pictures after two quick loads', async () => {

@@ -22,8 +22,9 @@ export async function getPictureSize(image: HTMLImageElement): Promise<CorePictu
     const copy = new Image();
     frame.setAttribute('aria-hidden', 'true');
     frame.style.cssText = 'position: fixed; top: 0; left: 0; visibility: hidden; pointer-events: none; contain: layout';
+    // Nor does it take over that the frame is hidden.
     copy.style.cssText =
-        'all: initial; display: block; width: auto; height: auto; min-width: 0; min-height: 0; max-width: none; max-height: none';
+        'all: initial; visibility: hidden; display: block; width: auto; height: auto; min-width: 0; min-height: 0; max-width: none; max-height: none';
     frame.append(copy);
     document.body.append(frame);
     try {
