@@ -49,6 +49,9 @@ const LAST_WORDS = 2000;
 /** How much later than the frame itself its first word may come, in milliseconds. */
 const FIRST_WORD = 5000;
 
+/** The same where only the answer of its server is known to be there: scripts may still be on a slow line, in milliseconds. */
+const SLOW_WORD = 20_000;
+
 /** A player without a package that has not ended by then never will, in milliseconds. */
 const HIDDEN_WORK = 15_000;
 
@@ -69,6 +72,12 @@ export class CorePlayedPackage {
     private storing: Promise<unknown> = Promise.resolve();
     private newest = 0;
     private timer?: ReturnType<typeof setTimeout>;
+    /** Firefox sends no "load" for a frame whose server can't be reached, but tells that the request has ended. */
+    private readonly requests = new PerformanceObserver((ended) => {
+        if (ended.getEntriesByName(`${this.origin}/`).length) {
+            this.timer ??= this.awaitWord(SLOW_WORD);
+        }
+    });
     // It may ask for thousands of files at once.
     private readonly flood = new FloodWatch(5000);
     /** Films must not go on below another page. */
@@ -93,8 +102,10 @@ export class CorePlayedPackage {
         this.port.start();
         window.addEventListener('message', this.greet);
         frame.addEventListener('load', () => {
-            this.timer ??= setTimeout(() => !this.isReady && this.fail(`No player at ${origin}`, 'unreachable'), FIRST_WORD);
+            clearTimeout(this.timer);
+            this.timer = this.awaitWord(FIRST_WORD);
         });
+        this.requests.observe({ type: 'resource' });
         frame.src = `${origin}/`;
         this.sight.observe(frame);
         // Few wait for it; why it failed is told in another way.
@@ -124,6 +135,7 @@ export class CorePlayedPackage {
     /** To be called when its frame goes. Changes that were made are still stored. */
     dispose(): void {
         clearTimeout(this.timer);
+        this.requests.disconnect();
         this.sight.disconnect();
         window.removeEventListener('message', this.greet);
         this.isOver = true;
@@ -138,10 +150,15 @@ export class CorePlayedPackage {
     private readonly greet = ({ source, origin }: MessageEvent): void => {
         if (source && source === this.frame.contentWindow && origin === this.origin && !this.isReady) {
             this.isReady = true;
+            this.requests.disconnect();
             window.removeEventListener('message', this.greet);
             this.frame.contentWindow!.postMessage(this.start, origin, [this.answer]);
         }
     };
+
+    private awaitWord(time: number): ReturnType<typeof setTimeout> {
+        return setTimeout(() => !this.isReady && this.fail(`No player at ${this.origin}`, 'unreachable'), time);
+    }
 
     private tell(message: MessageToPlayer): void {
         this.port.postMessage(message);
