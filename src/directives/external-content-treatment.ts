@@ -160,6 +160,12 @@ export class CoreExternalContentTreatment {
             element.setAttribute(attribute, finalUrl);
         }
 
+        const { track } = element as Partial<HTMLTrackElement>;
+        if (track?.mode === 'showing') {
+            // Subtitles that are to show by themselves had no address until now, and Firefox has given them up.
+            track.mode = 'disabled';
+            track.mode = 'showing';
+        }
         if (tag === 'IMG' && !this.urls.isLocalFileUrl(finalUrl)) {
             element.addEventListener('error', () => void this.showOlder(element, url, content, site.getId()), { once: true });
         }
