@@ -163,13 +163,15 @@ describe('CoreFormatTextDirective', () => {
         it('shows a name before its filters are known, but nothing that they may have to do with', async () => {
             filter.mockReturnValue(new Promise(() => undefined));
             fixture.componentInstance.contextLevel.set('course');
-            for (const [text, shown] of [
+            for (const [text, shown, maxHeight = 0] of [
                 ['Life on the shore', 'Life on the shore'],
+                ['<p>Come <b>early</b></p>', '<p>Come <b>early</b></p>', 120],
                 ['<span lang="de">Strand</span><span lang="en">Shore</span>', ''],
                 ['The length \\(x^2\\)', ''],
-            ]) {
+            ] as [string, string, number?][]) {
                 element.replaceChildren();
                 filter.mockClear();
+                fixture.componentInstance.maxHeight.set(maxHeight);
                 fixture.componentInstance.text.set(text);
                 fixture.detectChanges();
                 await vi.waitUntil(() => filter.mock.calls.length);

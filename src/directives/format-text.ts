@@ -156,17 +156,19 @@ export class CoreFormatTextDirective implements OnDestroy {
 
         const text = this.text()!.trim();
         const isPlain = isPlainText(text);
-        if (!maxHeight && (isPlain || (!this.isSet(this.clean()) && isSimpleText(text)))) {
+        if (isPlain || (!this.isSet(this.clean()) && isSimpleText(text))) {
             // Such texts can be read while the site is still asked which filters there are.
             this.hideShowMore();
             this.element.replaceChildren(isPlain ? text : CoreHtmlCleaner.cleanToFragment(text));
             this.element.classList.remove('opacity-hide', 'core-wide-text');
+            // Before that, it does not stand in the page yet.
+            await Promise.resolve();
+            if (render !== this.lastRender) {
+                return;
+            }
+            this.limitHeight(maxHeight);
             if (this.filterDelegate.needsMarks()) {
-                // Before that, it does not stand in the page yet.
-                await Promise.resolve();
-                if (render === this.lastRender) {
-                    this.finishRender();
-                }
+                this.finishRender();
 
                 return;
             }
@@ -188,11 +190,7 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.element.replaceChildren(...div.childNodes);
         }
 
-        const isSmallWindow = window.innerWidth < SMALL_WINDOW || window.innerHeight < SMALL_WINDOW;
-        if (maxHeight && this.element.hasChildNodes() && (this.fullOnClick() || isSmallWindow)) {
-            this.calculateHeight();
-            this.listenToLoading();
-        }
+        this.limitHeight(maxHeight);
         treatMedia();
         this.dom.handleBootstrapTooltips(this.element);
         this.addMagnifyingGlasses();
@@ -252,6 +250,14 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         return { div, filters, options, site };
+    }
+
+    private limitHeight(maxHeight: number): void {
+        const isSmallWindow = window.innerWidth < SMALL_WINDOW || window.innerHeight < SMALL_WINDOW;
+        if (maxHeight && this.element.hasChildNodes() && (this.fullOnClick() || isSmallWindow)) {
+            this.calculateHeight();
+            this.listenToLoading();
+        }
     }
 
     /** Shortens the text if it is too high, or if nobody can tell yet. */

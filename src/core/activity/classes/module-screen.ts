@@ -8,6 +8,7 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -73,6 +74,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     protected readonly courseSectionPage = inject(CORE_COURSE_PAGE, { optional: true });
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     protected readonly eventsProvider = inject(CoreEventsProvider);
+    private readonly filters = inject(CoreFilterHelperProvider);
     protected readonly linkHelper = inject(CoreContentLinksHelperProvider);
     protected readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseModuleMainComponent');
     protected readonly moduleDelegate = inject(CoreCourseModuleDelegate);
@@ -114,6 +116,10 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         void this.utils
             .ignoreErrors(this.blogProvider.isPluginEnabled(this.siteId), false)
             .then((isEnabled) => this.blog.set(isEnabled && this.pageRegistry.has(BLOG_PAGE)));
+        if (module) {
+            // Asked together with the activity, or its description would come later, and push what people tap away from the finger.
+            void this.filters.getFilters('module', module.id, { courseId: this.courseId() }, this.siteId);
+        }
         await this.loadContent(false, true);
     }
 

@@ -15,6 +15,14 @@ import { CoreSiteHomeProvider } from '../../providers/sitehome';
     template: `
         @if (module(); as forum) {
             <core-course-module class="core-sitehome-news" [module]="forum" [courseId]="siteHomeId" />
+        } @else if (isAwaited()) {
+            <div></div>
+        }
+    `,
+    styles: `
+        // As high as the row, which would push those below it away from the finger.
+        div {
+            height: 60px;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -22,6 +30,7 @@ import { CoreSiteHomeProvider } from '../../providers/sitehome';
 })
 export class CoreSiteHomeNewsComponent implements OnInit {
     protected readonly module = signal<CoreCourseModuleData | undefined>(undefined);
+    protected readonly isAwaited = signal(true);
 
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
@@ -46,6 +55,8 @@ export class CoreSiteHomeNewsComponent implements OnInit {
     @CoreReads()
     async load(): Promise<void> {
         if (!this.site?.getStoredConfig('newsitems') || this.site.isSettingOff('newsitems')) {
+            this.isAwaited.set(false);
+
             return;
         }
         try {
@@ -61,6 +72,8 @@ export class CoreSiteHomeNewsComponent implements OnInit {
             this.module.set(module);
         } catch {
             // A site home without news is one without this row.
+        } finally {
+            this.isAwaited.set(false);
         }
     }
 }
