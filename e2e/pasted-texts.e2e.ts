@@ -49,7 +49,8 @@ test('what teachers paste is readable in both palettes and on a phone, and its f
     const end = text.getByText('and the end');
     await expect(end).not.toBeInViewport();
     await text.evaluate((element) => element.scrollTo({ left: 10_000 }));
-    await expect(end).toBeInViewport({ ratio: 1 });
+    // Edges may lie within a pixel.
+    await expect(end).toBeInViewport({ ratio: 0.99 });
     await text.evaluate((element) => element.scrollTo({ left: 0 }));
     const picture = text.getByAltText('The zones of the shore');
     await picture.scrollIntoViewIfNeeded();
@@ -69,8 +70,10 @@ test('pictures and players keep the shape and the place that their authors gave 
     const getPlace = async (element: Locator) => {
         await element.scrollIntoViewIfNeeded();
         const box = (await element.boundingBox())!;
+        // Some browsers bring it into the middle, also sideways.
+        const scrolled = await text.evaluate(({ scrollLeft }) => scrollLeft);
 
-        return [box.x - x, box.width, box.height].map(Math.round);
+        return [box.x - x + scrolled, box.width, box.height].map(Math.round);
     };
     await expect.poll(() => getPlace(text.getByAltText('The zones again'))).toEqual([0, width, width / 2]);
     await expect.poll(() => getPlace(text.getByAltText('A small knot'))).toEqual([(width - 75) / 2, 75, 30].map(Math.round));
