@@ -33,7 +33,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
 
     await context.setOffline(false);
     await expect(comment('I took a picture.')).toHaveCount(0);
-    await expect(comment('with <a lot> of time')).not.toContainText('Waits to be sent');
+    await expect(comment('with <a lot> of time').filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
 
     await goOffline(app);
     await write('Some spam');

@@ -34,18 +34,19 @@ export const SILENCE_INTERVAL = 4000;
 /** The role of the button that says yes. */
 const CONFIRM = 'confirm';
 
-const OVERLAYS = 'ion-alert, ion-action-sheet, ion-loading, ion-modal, ion-popover, ion-toast';
+/** What opens as a whole. */
+const SURFACES = 'ion-alert, ion-action-sheet, ion-loading, ion-modal, ion-popover, ion-toast, .ion-page';
 
 /**
  * Keeps what is on screen now from being clicked or sent: until a loading overlay covers it, a second tap would begin the same
  * work once more. What opens later works as ever. Gives the way to end it.
  */
 function holdClicks(): () => void {
-    const covered = new Set(document.querySelectorAll(OVERLAYS));
+    const covered = new Set(document.querySelectorAll(SURFACES));
     const hold = (event: Event) => {
-        const overlay = event.target instanceof Element && event.target.closest(OVERLAYS);
+        const surface = event.target instanceof Element && event.target.closest(SURFACES);
         // Clicks made by code are part of the work.
-        if (event.isTrusted && (!overlay || covered.has(overlay))) {
+        if (event.isTrusted && (!surface || covered.has(surface))) {
             event.preventDefault();
             event.stopImmediatePropagation();
         }
