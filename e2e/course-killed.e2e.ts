@@ -9,10 +9,6 @@ interface Section {
 
 type Statuses = Record<number, { tracking: number; offline?: boolean }>;
 
-interface Sync {
-    syncAllCourses(): Promise<void>;
-}
-
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
 declare const courseProvider: {
@@ -32,7 +28,7 @@ const view = 'mod_page_view_page';
 const rounds = Number(process.env['E2E_KILLS'] ?? 8);
 
 const isSending = ({ functions }: { functions: string[] }) => functions.includes(mark) || functions.includes(view);
-const send = (app: Page) => app.evaluate(() => findService<Sync>('syncAllCourses').syncAllCourses());
+const send = (app: Page) => app.evaluate(() => sendWaiting());
 
 // Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
 test.use({ serviceWorkers: 'block' });
@@ -74,7 +70,7 @@ test(
                         ...viewed.map((pageid) => courseLogHelper.log(view, { pageid }, 'page', pageid)),
                     ]);
                     appProvider.forceOffline = false;
-                    void findService<Sync>('syncAllCourses').syncAllCourses();
+                    void sendWaiting();
                 },
                 { marked, viewed, course, view },
             );

@@ -3,6 +3,8 @@ import type { BrowserContext, Page } from '@playwright/test';
 declare global {
     /** In the app: the service that has this operation. */
     const findService: <T>(operation: keyof T) => T;
+    /** In the app: sends what waits in the account. Nothing that waits by then is left to what is on its way already. */
+    const sendWaiting: () => Promise<void>;
 }
 
 /** Lets what runs in the page find the app's services, for what no screen does yet. */
@@ -15,6 +17,18 @@ export async function offerServices(page: Page | BrowserContext): Promise<void> 
 
             return [...records.values()].find((record) => typeof record?.value?.[operation] === 'function')?.value;
         };
-        Object.assign(window, { findService });
+        const sendWaiting = async () => {
+            const sites = findService('getCurrentSiteId') as unknown as { getCurrentSiteId(): string };
+            // A tab that has just got the data opens the account only then.
+            while (!sites.getCurrentSiteId()) {
+                await new Promise((resolve) => setTimeout(resolve, 50));
+            }
+            const cron = findService('forceCronHandlerExecution') as unknown as {
+                forceCronHandlerExecution(name: string, siteId: string): Promise<void>;
+            };
+
+            return cron.forceCronHandlerExecution('CoreWaitingWork', sites.getCurrentSiteId());
+        };
+        Object.assign(window, { findService, sendWaiting });
     });
 }

@@ -10,10 +10,6 @@ declare const courseProvider: {
     getActivitiesCompletionStatus(course: number): Promise<Record<number, { tracking: number; offline?: boolean }>>;
 };
 
-interface Sync {
-    syncAllCourses(): Promise<void>;
-}
-
 const course = 2;
 const mark = 'core_completion_update_activity_completion_status_manually';
 /** How often the data go to another tab; 50 times take a minute. */
@@ -51,7 +47,7 @@ test('however often three tabs take the data from each other, work done offline 
                 appProvider.forceOffline = true;
                 await Promise.all(marked.map(([module, state]) => courseProvider.markCompletedManually(module, state, course)));
                 appProvider.forceOffline = false;
-                void findService<Sync>('syncAllCourses').syncAllCourses();
+                void sendWaiting();
             },
             { marked: marked.map((module) => [module, states.get(module)!] as const), course },
         );
@@ -83,7 +79,7 @@ async function synchronise(tabs: Page[]): Promise<number> {
         const isDone =
             tab &&
             (await Promise.race([
-                tab.evaluate(() => findService<Sync>('syncAllCourses').syncAllCourses()).then(() => true),
+                tab.evaluate(() => sendWaiting()).then(() => true),
                 // Ends with the test where nobody takes over.
                 useHere(tab)
                     .waitFor()
