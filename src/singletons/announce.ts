@@ -2,7 +2,7 @@ let region: HTMLElement | undefined;
 
 /** Has screen readers say something, once they are done with what they are saying. Nobody sees it. */
 export function announce(text: string): void {
-    if (!region) {
+    if (!region?.isConnected) {
         region = document.createElement('div');
         region.className = 'core-visually-hidden';
         region.setAttribute('role', 'status');
