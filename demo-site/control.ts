@@ -213,6 +213,11 @@ export class Control {
         this.site.state.addition = addition;
     }
 
+    /** Has a word that people write stand for HTML that the site gives out without cleaning it. */
+    leaveUncleaned(word: string, html: string): void {
+        this.site.state.uncleaned.set(word, html);
+    }
+
     /** Makes the site one that knows no conversations, only messages from one person to another. */
     olderMessaging(): void {
         takeHabits(this.site.state, ['old']);

@@ -174,9 +174,16 @@ function rename(method: string, record: Fields): Fields {
     return renamed;
 }
 
+function withUncleaned(answer: unknown, texts: Map<string, string>): unknown {
+    return JSON.parse(JSON.stringify(answer ?? null), (_name, value: unknown) =>
+        typeof value === 'string' ? [...texts].reduce((text, [word, html]) => text.replaceAll(word, () => html), value) : value,
+    );
+}
+
 /** An answer as a site with these habits gives it. */
 export function withHabits(state: SiteState, method: string, told: unknown): unknown {
-    const whole = state.addition ? withAddition(told, state.addition) : told;
+    const raw = state.uncleaned.size ? withUncleaned(told, state.uncleaned) : told;
+    const whole = state.addition ? withAddition(raw, state.addition) : raw;
     const answer = state.habits.has('untidy') ? makeUntidy(method, whole) : whole;
     if (!state.habits.size) {
         return answer;

@@ -239,6 +239,8 @@ export class SiteState {
     readonly habits = new Set<Habit>();
     /** What all names and texts end in, as if people had gone on writing. */
     addition = '';
+    /** What no cleaning of this site takes out, by the word that stands for it in what people write. */
+    readonly uncleaned = new Map<string, string>();
     release = '3.10.1 (Build: 20210118)';
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */

@@ -59,6 +59,8 @@ export function inFirefox(isPrivate: boolean): Partial<PlaywrightTestOptions & P
                 // A camera and a microphone that every page may use.
                 'media.navigator.streams.fake': true,
                 'media.navigator.permission.disabled': true,
+                // Reading the clipboard asks nobody.
+                'dom.events.testing.asyncClipboard': true,
             },
         },
     };

@@ -4,7 +4,6 @@ import { expect, launch, logInAs, screen, test } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
-declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
 
 interface Entry {
     subject: string;

@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { addSite, courseButton, dialog, expect, followLink, leaveAccount, logInAs, screen, test } from './support.ts';
+import { addSite, courseButton, dialog, expect, followLink, leaveAccount, logInAs, paste, screen, test } from './support.ts';
 
 /** Another host, which notes what it is asked for. */
 async function startStranger(): Promise<{ host: string; heard: string[]; close: () => void }> {
@@ -16,10 +16,7 @@ async function startStranger(): Promise<{ host: string; heard: string[]; close: 
     return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, heard, close: () => server.close() };
 }
 
-/**
- * Addresses of a stranger with an address of the site inside, in all ways in which a text loads something. Nothing in it needs to be
- * escaped in JSON.
- */
+/** Addresses of a stranger with an address of the site inside, in all ways in which a text loads something. */
 function writeHostile(place: string, host: string, siteUrl: string): string {
     let number = 0;
     const next = (file: string) => `//${host}/${place}/${++number}?x=${file}`;
@@ -57,20 +54,9 @@ test('reading what others wrote tells their hosts no key', async ({ app, site, c
             own.push(request.url());
         }
     });
-    // The site itself would take some of it out of some texts.
-    await context.route(`${site.url}/webservice/**`, async (route) => {
-        const response = await route.fetch();
-        const type = response.headers()['content-type'] ?? '';
-        if (!type.includes('json')) {
-            return route.fulfill({ response });
-        }
-        const body = await response.text();
-
-        return route.fulfill({
-            response,
-            body: body.replace(/HOSTILE(\w+)/g, (_found, place: string) => writeHostile(place, stranger.host, site.url)),
-        });
-    });
+    for (const place of ['post', 'comment', 'message', 'wiki', 'entry']) {
+        site.control.leaveUncleaned(`HOSTILE${place}`, writeHostile(place, stranger.host, site.url));
+    }
     const act = <T>(name: string, params = {}) => site.control.act('teacher', name, params) as Promise<T>;
     const { userprivateaccesskey } = (await site.control.act('student', 'core_webservice_get_site_info')) as Record<
         string,
@@ -147,11 +133,7 @@ test('a copied picture is handed on without the key of whoever copied it', async
     const text = editor.locator('[contenteditable="true"]');
     await expect(text).toContainText('Built in 1874');
     await text.press('Control+End');
-    await text.evaluate((area, url) => {
-        const clipboardData = new DataTransfer();
-        clipboardData.setData('text/html', `<img src="${url}" alt="Copied">`);
-        area.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }));
-    }, `${site.url}/tokenpluginfile.php/thekey/1/user/icon/f1?offline=1`);
+    await paste(app, `<img src="${site.url}/tokenpluginfile.php/thekey/1/user/icon/f1?offline=1" alt="Copied">`);
     await text.pressSequentially(` See ${site.url}/pluginfile.php/1/a.pdf?token=thekey`);
     await editor.getByRole('button', { name: 'Save' }).click();
     await expect(editor).toHaveCount(0);
@@ -203,12 +185,15 @@ for (const kind of ['a site', 'an older site']) {
         await picture.click({ button: 'right' });
         await expect.poll(readOut).toEqual(['menu: true']);
 
-        await picture.hover();
-        await app.mouse.down();
-        await app.mouse.move(200, 300, { steps: 5 });
-        await app.mouse.move(210, 320, { steps: 5 });
-        await app.mouse.up();
-        await expect.poll(async () => (await readOut()).join('\n')).toMatch(/dropped text\/html: .*\/pluginfile\.php\//);
+        // A driven Firefox drags nothing.
+        if (browserName === 'chromium') {
+            await picture.hover();
+            await app.mouse.down();
+            await app.mouse.move(200, 300, { steps: 5 });
+            await app.mouse.move(210, 320, { steps: 5 });
+            await app.mouse.up();
+            await expect.poll(async () => (await readOut()).join('\n')).toMatch(/dropped text\/html: .*\/pluginfile\.php\//);
+        }
 
         await picture.evaluate((image) => {
             const text = image.closest('core-format-text')!;

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 
 import { demoPassword } from '../demo-site/accounts.ts';
 import { mergeLanguages } from '../tools/lang.ts';
-import { expect, launch, screen, test } from './support.ts';
+import { expect, launch, screen, test, typeInto } from './support.ts';
 
 /** `E2E_LANGUAGES=de,ar,ja,hi,ru,fi` takes others, or `all`; `E2E_PICTURES=folder` photographs each screen. */
 const wanted = process.env['E2E_LANGUAGES'] ?? 'ar,de';
@@ -97,16 +97,11 @@ for (const language of languages) {
             const address = app.getByLabel(say('core.login.address'));
             await expect(address).toBeVisible();
             await look('site');
-            await address.fill(site.url);
+            await typeInto(address, site.url);
             await button('core.login.connect').click();
             await expect(button('core.login.login')).toBeVisible();
             await look('login');
-            const name = app.getByLabel(say('core.login.username'), { exact: true });
-            // As long as a loading sign is there nothing else takes the focus, and what is typed goes nowhere.
-            await expect(async () => {
-                await name.fill('student');
-                await expect(name).toHaveValue('student', { timeout: 1000 });
-            }).toPass();
+            await typeInto(app.getByLabel(say('core.login.username'), { exact: true }), 'student');
             await app.getByLabel(say('core.login.password'), { exact: true }).fill(demoPassword);
             await button('core.login.login').click();
 

@@ -1,6 +1,8 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 declare global {
+    /** In the app. */
+    const cronProvider: { forceCronHandlerExecution(name: string, siteId?: string): Promise<void> };
     /** In the app: the service that has this operation. */
     const findService: <T>(operation: keyof T) => T;
     /** In the app: sends what waits in the account. Nothing that waits by then is left to what is on its way already. */
@@ -23,11 +25,8 @@ export async function offerServices(page: Page | BrowserContext): Promise<void> 
             while (!sites.getCurrentSiteId()) {
                 await new Promise((resolve) => setTimeout(resolve, 50));
             }
-            const cron = findService('forceCronHandlerExecution') as unknown as {
-                forceCronHandlerExecution(name: string, siteId: string): Promise<void>;
-            };
 
-            return cron.forceCronHandlerExecution('CoreWaitingWork', sites.getCurrentSiteId());
+            return cronProvider.forceCronHandlerExecution('CoreWaitingWork', sites.getCurrentSiteId());
         };
         Object.assign(window, { findService, sendWaiting });
     });

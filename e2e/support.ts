@@ -176,12 +176,23 @@ export async function fillIn(app: Page, username: string, password = demoPasswor
 }
 
 /** As long as a dialog or a loading sign is on its way out nothing else keeps the focus, and what is typed goes nowhere. */
-async function typeInto(field: Locator, text: string): Promise<void> {
+export async function typeInto(field: Locator, text: string): Promise<void> {
     await expect(async () => {
         await field.fill(text);
         await expect(field).toHaveValue(text, { timeout: 1000 });
     }).toPass();
 }
+
+/** Pastes where the focus is, as if another program had filled the clipboard. */
+export const paste = (app: Page, html: string): Promise<void> =>
+    app.evaluate((content) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/html', content);
+        const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
+        // What programs hand to such an event, Firefox leaves out.
+        Object.defineProperty(event, 'clipboardData', { value: clipboardData });
+        document.activeElement!.dispatchEvent(event);
+    }, html);
 
 /** Types the password alone, where the app knows the user already, and logs in. */
 export async function typePassword(app: Page, password = demoPassword): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { expect, expectNames, goOffline, logInAs, openTab, paste, screen, test } from './support.ts';
 
 const openWriting = async (app: Page) => {
     await openTab(app, 'More');
@@ -10,17 +10,6 @@ const openWriting = async (app: Page) => {
 
     return { page, editor: page.getByRole('textbox', { name: 'Write something' }) };
 };
-
-/** Pastes as if another program had filled the clipboard. */
-const paste = (app: Page, html: string) =>
-    app.evaluate((content) => {
-        const clipboardData = new DataTransfer();
-        clipboardData.setData('text/html', content);
-        const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
-        // What programs hand to such an event, Firefox leaves out.
-        Object.defineProperty(event, 'clipboardData', { value: clipboardData });
-        document.activeElement!.dispatchEvent(event);
-    }, html);
 
 test('a text is written with the keyboard, found again as a draft, and shown with its formulas offline', async ({
     app,
