@@ -1,5 +1,6 @@
 import type { Call } from '../../call.ts';
 import { notFound } from '../../errors.ts';
+import { escapeHtml } from '../../filters.ts';
 import { context, siteHomeId, type SiteState } from '../../state.ts';
 
 export interface CalendarEvent {
@@ -117,7 +118,7 @@ export function tell(call: Call, event: CalendarEvent): Record<string, unknown> 
         name: call.name(event.name),
         description: call.text(event.description, `${context.user(event.userid)}/calendar/event_description/${event.id}`),
         descriptionformat: 1,
-        location: event.location,
+        location: escapeHtml(event.location),
         eventtype: event.eventtype,
         normalisedeventtype: module ? 'course' : event.eventtype,
         modulename: module?.modname,

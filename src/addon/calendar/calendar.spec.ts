@@ -651,16 +651,18 @@ describe('Calendar', () => {
             return form;
         };
         const [form, other] = [await open(), await open()];
-        other.controls.location.setValue('Harbour');
+        other.controls.location.setValue('Hall <B> & C');
         await sync.submitEvent(id, other.getData(), siteId);
 
         setOnline(false);
+        const location = 'Hall &lt;B&gt; &amp; C';
+        expect(await calendar.getEvent(id, { siteId, filter: false })).toMatchObject({ location });
         const later = day.add(1, 'hour');
         form.controls.timestart.setValue(later.format('YYYY-MM-DDTHH:mm'));
         await sync.submitEvent(id, form.getData(), siteId);
         setOnline(true);
         await sync.syncWaiting(siteId);
-        expect(await readSite()).toMatchObject({ location: 'Harbour', description: WRITTEN_TEXT });
+        expect(await readSite()).toMatchObject({ location, description: WRITTEN_TEXT });
         expect((await readSite()).timestart).toBe(later.startOf('minute').unix());
     });
 

@@ -112,7 +112,7 @@ export class AddonCalendarHelperProvider {
         return {
             name: this.textUtils.decodeHTMLEntities(name).trim(),
             description: description ?? '',
-            location: location ?? '',
+            location: this.textUtils.decodeHTMLEntities(location ?? ''),
         };
     }
 
@@ -123,7 +123,7 @@ export class AddonCalendarHelperProvider {
                 id: row.id,
                 name: this.textUtils.escapeHTML(row.name),
                 description: row.description,
-                location: row.location,
+                location: this.textUtils.escapeHTML(row.location),
                 eventtype: row.eventtype,
                 categoryid: row.categoryid,
                 courseid: row.courseid ?? row.groupcourseid,

@@ -479,7 +479,8 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider<AddonCalenda
             stored.change<{ event?: AddonCalendarEvent }>(this.calendar.getEventCacheKey(change.id, false), ({ event }) => {
                 if (event) {
                     const texts = this.offline.getTexts(row, this.helper.getTexts(event));
-                    Object.assign(event, change.after, texts, { name: this.textUtils.escapeHTML(texts.name) });
+                    const [name, location] = [texts.name, texts.location].map((text) => this.textUtils.escapeHTML(text));
+                    Object.assign(event, change.after, texts, { name, location });
                 }
             });
         }

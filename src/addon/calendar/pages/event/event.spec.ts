@@ -46,9 +46,18 @@ describe('An event', () => {
             ['Three nights', event.courseid! + 1, false],
         ] as const) {
             const { timestart } = event;
-            const data = { name, eventtype: 'course', courseid, timestart, description: '', location: '', duration: 0 } as const;
+            const data = {
+                name,
+                eventtype: 'course',
+                courseid,
+                timestart,
+                description: '',
+                location: 'Room <B>',
+                duration: 0,
+            } as const;
             await sync.submitEvent(event.id, data, tests.siteId);
             await vi.waitFor(() => expect(text()).toContain(name));
+            expect(text()).toContain('Room <B>');
             expect(text().includes('Life on the shore')).toBe(isNamed);
         }
     });
