@@ -3,6 +3,7 @@ import { Service } from '@angular/core';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import type { CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
 
+import { hasAsked } from '../classes/footer';
 import { AddonMessagesUserActionHandler, AddonMessagesUserUpdate } from './user-action-handler';
 
 declare module '@providers/events' {
@@ -58,18 +59,21 @@ export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionH
         if (!this.messages.isGroupMessagingEnabled()) {
             return this.domUtils.explainSilence(this.messages.addContact(userId));
         }
-        const { contactrequests = [] } = await this.messages.getMemberInfo(userId);
-        const isPending = contactrequests.some(
-            (request) => request.userid === this.sites.getCurrentSiteUserId() && request.requesteduserid === userId,
-        );
-        if (isPending) {
-            await this.domUtils.showAlert(undefined, this.getText('addon.messages.yourcontactrequestpending', user.fullname));
+        const member = await this.messages.getMemberInfo(userId);
+        const ownId = this.sites.getCurrentSiteUserId();
+        if (hasAsked(member, userId, ownId)) {
+            await this.confirm('addon.messages.wantstobecontact', user, 'core.add');
 
-            return;
+            return this.domUtils.explainSilence(this.messages.confirmContactRequest(userId));
         }
-        await this.confirm('addon.messages.addcontactconfirm', user, 'core.add');
-        await this.domUtils.explainSilence(this.messages.createContactRequest(userId));
-        await this.domUtils.showAlert(undefined, this.getText('addon.messages.contactrequestsent'));
+        const isPending = hasAsked(member, ownId, userId);
+        if (!isPending) {
+            await this.confirm('addon.messages.addcontactconfirm', user, 'core.add');
+            await this.domUtils.explainSilence(this.messages.createContactRequest(userId));
+        }
+        // Not all who ask have to wait before they can write.
+        const key = isPending || member.canmessage ? 'yourcontactrequestpending' : 'contactrequestsent';
+        await this.domUtils.showAlert(undefined, this.getText(`addon.messages.${key}`, user.fullname));
     }
 
     protected announce(update: AddonMessagesUserUpdate): void {

@@ -106,6 +106,19 @@ describe('Ways to the messages', () => {
         expect([...states, await isBlocked()]).toEqual([false, true, false]);
     });
 
+    it.each([
+        ['who gets messages only from contacts', 17, ['addcontactconfirm', 'contactrequestsent'], false],
+        ['whom the user can write to already', tariq.id, ['addcontactconfirm', 'yourcontactrequestpending'], false],
+        ['who has asked the user', 24, ['wantstobecontact'], true],
+    ])('profiles tell what is true of somebody %s', async (_, id, expected, isContact) => {
+        const overlays = TestBed.inject(TestOverlays);
+        const added = TestBed.inject(AddonMessagesAddContactUserHandler).addContact({ id } as CoreUserProfile);
+        await (await overlays.nextAlert()).press('Add');
+        await added;
+        expect(overlays.alerts.map(({ textContent }) => textContent)).toEqual(expected.map((key) => `addon.messages.${key}`));
+        expect(await TestBed.inject(AddonMessagesProvider).isContact(id)).toBe(isContact);
+    });
+
     it('profiles ask for a contact once, and follow a block', async () => {
         const delegate = TestBed.inject(CoreUserDelegate);
         delegate.registerHandler(TestBed.inject(AddonMessagesAddContactUserHandler));
