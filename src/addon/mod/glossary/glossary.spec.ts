@@ -16,6 +16,7 @@ import { createBrowser } from './classes/browse';
 import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryIndexComponent } from './components/index/index';
 import { AddonModGlossaryModule } from './glossary.module';
+import { AddonModGlossaryEditPage } from './pages/edit/edit';
 import { AddonModGlossaryEntryPage } from './pages/entry/entry';
 import {
     AddonModGlossaryListedEntry,
@@ -31,6 +32,7 @@ import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from '.
 import { AddonModGlossaryOfflineProviderForScripts } from './providers/glossary-offline-for-scripts';
 import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
+import type { AddonModGlossaryEntries } from './providers/records';
 
 describe('Glossaries', () => {
     const tests = useActivities(AddonModGlossaryModule, TestStackModule);
@@ -137,6 +139,31 @@ describe('Glossaries', () => {
         expect((await glossaries.getEntry(first.id)).entry.definition).toBe(first.definition);
         expect(await glossaries.isConceptStored(glossary.id, 'Haar')).toBe(true);
         expect(await glossaries.isConceptStored(glossary.id, 'haar')).toBe(false);
+    });
+
+    it('take an entry that waits though one of its categories is gone, and say who may add none', async () => {
+        const { module, glossary, glossaries, sync } = await open('A glossary');
+        const categories = (await glossaries.getAllCategories(glossary.id)).map(({ id }) => Number(id));
+        setOnline(false);
+        await sync.outbox.submit({ ...newEntry(glossary.id, 'Haar'), options: { aliases: '', categories } });
+        tests.site.control.changeModule(module.id, { settings: { categories: ['Water'], readonly: false } });
+        setOnline(true);
+        await sync.syncWaiting(tests.siteId);
+        const params = { id: glossary.id, categoryid: categories[0] };
+        const { entries } = (await tests.site.control.act(
+            'student',
+            'mod_glossary_get_entries_by_category',
+            params,
+        )) as AddonModGlossaryEntries;
+        expect(entries.map(({ concept }) => concept)).toContain('Haar');
+
+        tests.site.control.changeModule(module.id, { settings: { readonly: true } });
+        await glossaries.records.invalidate(module.course!, tests.siteId);
+        const form = TestBed.createComponent(AddonModGlossaryEditPage);
+        form.componentRef.setInput('courseId', module.course);
+        form.componentRef.setInput('cmId', module.id);
+        form.autoDetectChanges();
+        await vi.waitFor(() => expect(form.nativeElement.textContent).toContain('You may not add entries here.'));
     });
 
     it('give back all of an entry that the site refuses', async () => {

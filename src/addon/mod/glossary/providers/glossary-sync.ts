@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
@@ -34,7 +35,9 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             const hasFiles = entry.files.offline > 0 || entry.files.online.length > 0;
             const attachmentsId = hasFiles ? await this.offline.files.upload(entry, sending) : 0;
 
-            return this.glossaries.addEntryOnline(entry, attachmentsId, sending.siteId);
+            const options = { ...entry.options, categories: await this.findCategories(entry, sending.fresh) };
+
+            return this.glossaries.addEntryOnline({ ...entry, options }, attachmentsId, sending.siteId);
         },
         // Sites do not let apps change entries.
         amend: () => Promise.reject(CoreWSError.refused(this.translate.instant('core.alreadysent'))),
@@ -53,6 +56,18 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             getKeys: ({ itemid }) => [this.glossaries.getEntryKey(itemid)],
             read: ({ itemid }, options) => this.glossaries.getEntry(itemid, options),
         });
+    }
+
+    /** Those of an entry that are still there: for one that was deleted meanwhile, sites refuse all of it. */
+    private async findCategories(
+        { glossaryid, options: { categories } }: AddonModGlossaryWaitingEntry,
+        fresh: CoreActivityWSOptions,
+    ): Promise<number[]> {
+        const known = categories.length
+            ? await this.glossaries.getAllCategories(glossaryid, fresh).catch(() => undefined)
+            : undefined;
+
+        return known ? categories.filter((category) => known.some(({ id }) => Number(id) === Number(category))) : categories;
     }
 
     private describeAliases(aliases: string): string {

@@ -13,6 +13,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
@@ -41,6 +42,7 @@ import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../p
         CoreNamePipe,
         CoreAttachmentsComponent,
         CoreEditorComponentsModule,
+        CoreIconComponent,
         CoreMarkRequiredComponent,
         CorePageComponent,
         IonButton,
@@ -69,6 +71,8 @@ export class AddonModGlossaryEditPage implements OnInit {
     /** Beside a list, another such form may be open behind this one. */
     protected readonly id = `addon-mod-glossary-edit-${this.utils.getUniqueId('AddonModGlossaryEdit')}`;
     protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
+    /** If not, the form is there all the same, with what was begun in it. */
+    protected readonly canAdd = computed(() => !!this.glossary() && this.glossaries.canAddEntries(this.glossary()!));
     protected readonly categories = signal<AddonModGlossaryCategory[]>([]);
     /** Tells drafts of a new entry from those of one that waits. */
     protected readonly draftParams = computed(() => ({ entry: this.entry()?.timecreated ?? 0 }));
