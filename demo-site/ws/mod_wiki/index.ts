@@ -9,6 +9,7 @@ import {
     findSubwiki,
     firstTitle,
     lock,
+    mayAdd,
     mayWrite,
     noteChange,
     openSubwiki,
@@ -33,7 +34,7 @@ export const mod_wiki_get_wikis_by_courses = fn({ courseids: optional(list(int),
         forceformat: 1,
         editbegin: 0,
         editend: 0,
-        cancreatepages: true,
+        cancreatepages: mayAdd(call, module),
     })),
     warnings: [],
 }));
@@ -196,7 +197,7 @@ export const mod_wiki_new_page = fn(
         const module = existing ? call.module(existing.module) : call.instance('wiki', wikiid!);
         const place = existing ?? { module: module.id, group: groupid, user: userid };
         placeOf(call, module, place.group, place.user);
-        if (!mayWrite(call, place)) {
+        if (!mayWrite(call, place) || !mayAdd(call, module)) {
             throw notAllowed('Create new wiki pages');
         }
         const subwiki = openSubwiki(call.site, place);

@@ -9,6 +9,8 @@ export interface WikiSettings {
     firstpagetitle?: string;
     /** Whether each learner has a wiki of their own. */
     individual?: boolean;
+    /** Whether learners may change pages, but not add any. */
+    editOnly?: boolean;
 }
 
 /** One of the wikis in an activity: for all, for a group, for a learner. It comes into being with its first page. */
@@ -109,6 +111,9 @@ export function mayWrite(call: Call, place: Place): boolean {
         (group ? group.members.has(call.user.id) : module.groupmode === GroupMode.none || !!settingsOf(module).individual)
     );
 }
+
+export const mayAdd = (call: Call, module: Module): boolean =>
+    !settingsOf(module).editOnly || call.site.teaches(call.user, module.course);
 
 /** The place that is asked for, if the user may read it. A group of -1 is the one in which the user is at the moment. */
 export function placeOf(call: Call, module: Module, group: number, user: number): Place {

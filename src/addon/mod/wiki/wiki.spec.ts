@@ -7,12 +7,13 @@ import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModWikiIndexComponent } from './components/index/index';
 import { AddonModWikiEditPage } from './pages/edit/edit';
 import { groupByLetter } from './pages/map/letters';
-import { AddonModWikiEditLinkHandler } from './providers/link-handlers';
+import { AddonModWikiCreateLinkHandler, AddonModWikiEditLinkHandler } from './providers/link-handlers';
 import { completeLinks, readPlainPage } from './providers/page-text';
 import type { AddonModWikiSubwiki } from './providers/records';
 import { type AddonModWikiSubwikiWanted, chooseSubwiki, groupSubwikis } from './providers/subwikis';
@@ -131,6 +132,23 @@ describe('Wikis', () => {
         await form['save']();
         const pages = await tests.site.control.act('teacher', 'mod_wiki_get_subwiki_pages', { wikiid: module.instance });
         expect((pages as { pages: { title: string }[] }).pages.map(({ title }) => title)).toContain('Knots');
+    });
+
+    it('are not begun by people who may only change those that are there', async () => {
+        tests.site.control.changeModule((await tests.getModule('All about the harbour')).id, { settings: { editOnly: true } });
+        const { module, screen } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
+        expect([screen['canEdit'](), screen['canCreate']()]).toEqual([true, false]);
+        const goInSite = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'goInSite').mockResolvedValue();
+        const [{ id }] = await TestBed.inject(AddonModWikiProvider).getSubwikis(Number(module.instance));
+        const follow = (title: string) =>
+            TestBed.inject(AddonModWikiCreateLinkHandler)
+                .getActions([], `${tests.site.url}/mod/wiki/create.php?swid=${id}&title=${title}`, { swid: String(id) })[0]
+                .action(tests.siteId);
+        await follow('Seals');
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain("can't edit");
+        expect(goInSite).not.toHaveBeenCalled();
+        await follow('Limpets');
+        expect(goInSite.mock.lastCall?.[1]).toBe('AddonModWikiIndexPage');
     });
 
     it('do not wait for ever for a site that makes no page of them', async () => {

@@ -121,11 +121,16 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
 
             return;
         }
-        const { subwiki, module, courseId } = shown;
+        const { subwiki, module, courseId, canCreate } = shown;
         const title = readText(url, 'title').trim();
         const pages = await this.wikis.getSubwikiPages(subwiki, { cmId: module.id, siteId }).catch(() => []);
         // Somebody may have written it since the page with the link was read.
         const written = title ? pages.find((page) => isTitled(page.title, title)) : undefined;
+        if (!written && !canCreate) {
+            void this.domUtils.showErrorModal('addon.mod_wiki.cannoteditpage', true);
+
+            return;
+        }
         const params = {
             module,
             courseId,

@@ -4,6 +4,8 @@ import type { CoreTagItem } from '@core/tag/providers/tag';
 export interface AddonModWikiWiki extends CoreCourseActivityRecord {
     /** What the first page is called, or will be. */
     firstpagetitle: string;
+    /** Some people may change pages, but not add any. */
+    cancreatepages?: boolean;
 }
 
 /** Whose pages: those of all, of a group, or of a user, who may belong to a group. An id that does not count is 0. */

@@ -27,6 +27,8 @@ export interface AddonModWikiShownSubwiki {
     subwiki: AddonModWikiSubwiki;
     module: CoreCourseModuleData;
     courseId: number;
+    /** Whether the user may write new pages. */
+    canCreate: boolean;
 }
 
 declare module '@providers/events' {

@@ -89,6 +89,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     protected readonly groupings = signal<AddonModWikiSubwikiGrouping[]>([]);
     protected readonly isHome = computed(() => !this.pageId() && !this.pageTitle());
     protected readonly canEdit = computed(() => this.shown()?.page?.canEdit ?? !!this.shown()?.subwiki.canedit);
+    protected readonly canCreate = signal(false);
     protected readonly hasTags = inject(CoreTagProvider).areTagsAvailableInSite();
     protected readonly getId = getPlaceId;
     protected readonly subwikisId = `addon-mod-wiki-subwikis-${this.utils.getUniqueId('AddonModWikiIndexComponent')}`;
@@ -142,8 +143,10 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
         }
         const page = found && ('id' in found ? await this.wikis.getPageContents(found.id, options) : found);
         this.pages.set([...pages, ...waiting.map(({ title }) => ({ title }))]);
-        this.wikis.noteShown({ subwiki, module: this.module()!, courseId: this.courseId() }, this.siteId);
         this.shown.set({ subwiki, page: page && this.describePage(page, site.getURL()) });
+        const canCreate = this.canEdit() && wiki.cancreatepages !== false;
+        this.canCreate.set(canCreate);
+        this.wikis.noteShown({ subwiki, module: this.module()!, courseId: this.courseId(), canCreate }, this.siteId);
         if (subwikis.length > 1) {
             // Their names are not worth waiting for.
             void this.subwikiList
