@@ -8,6 +8,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { onceLaidOut } from '@singletons/once-laid-out';
 
 import type { AddonModForumWritingComponent } from '../components/writing/writing';
@@ -62,6 +63,7 @@ export class AddonModForumReplyEditor {
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     /** Keeps a waiting reply from being sent while it is changed. */
     private editing?: CoreSyncEditing;
@@ -220,7 +222,9 @@ export class AddonModForumReplyEditor {
     private getReplySubject({ replysubject, subject }: AddonModForumPost): string {
         const re: string = this.translate.instant('addon.mod_forum.re');
 
-        return replysubject || (subject.startsWith('Re: ') || subject.startsWith(re) ? subject : `${re} ${subject}`);
+        return this.textUtils.decodeHTMLEntities(
+            replysubject || (subject.startsWith('Re: ') || subject.startsWith(re) ? subject : `${re} ${subject}`),
+        );
     }
 
     private closeForm(): void {

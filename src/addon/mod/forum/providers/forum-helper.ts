@@ -4,6 +4,7 @@ import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -17,7 +18,7 @@ import {
     AddonModForumOfflineReplyEntry,
 } from './forum-offline';
 import { AddonModForumSyncProvider } from './forum-sync';
-import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+import { AddonModForumAccessInformation, AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
 
 /** What a user writes. */
 export interface AddonModForumWriting {
@@ -158,7 +159,7 @@ export class AddonModForumHelperProvider {
         const post = await this.forums.getDiscussionPost(discussionid, id, { cmId, siteId, readingStrategy });
 
         return {
-            subject: post.subject,
+            subject: this.textUtils.decodeHTMLEntities(post.subject),
             message: this.textUtils.replacePluginfileUrls(post.message, post.messageinlinefiles),
             files: post.attachments ?? [],
             inlineFiles: post.messageinlinefiles,
@@ -303,6 +304,15 @@ export class AddonModForumHelperProvider {
 
     isCutoffDateReached({ cutoffdate = 0 }: AddonModForumData): boolean {
         return cutoffdate > 0 && cutoffdate <= CoreSiteClock.instance.getLastSecond(undefined, 0, cutoffdate);
+    }
+
+    /** Whether it is too late for the user to write. */
+    async isClosed(forum: AddonModForumData, options: CoreActivityWSOptions): Promise<boolean> {
+        const access = await this.forums
+            .getAccessInformation(forum.id, options)
+            .catch((): AddonModForumAccessInformation => ({}));
+
+        return this.isCutoffDateReached(forum) && !access.cancanoverridecutoff;
     }
 
     /** What is to be said of a forum's dates; nothing if it has none. */

@@ -35,7 +35,6 @@ import { AddonModForumHelperProvider } from '../../providers/forum-helper';
 import { AddonModForumOfflineDiscussionEntry, AddonModForumOfflineProvider } from '../../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../../providers/forum-sync';
 import {
-    AddonModForumAccessInformation,
     AddonModForumData,
     AddonModForumDiscussion,
     AddonModForumDiscussionsPage,
@@ -177,8 +176,8 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
         const options = this.readOptions;
-        const [access, canPin] = await Promise.all([
-            this.forums.getAccessInformation(forum.id, options).catch((): AddonModForumAccessInformation => ({})),
+        const [isClosed, canPin] = await Promise.all([
+            this.helper.isClosed(forum, options),
             this.forums.isSetPinStateAvailableForSite() &&
                 this.forums.canAddDiscussionToAll(forum.id, options).then(
                     ({ canpindiscussions }) => canpindiscussions,
@@ -188,9 +187,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         ]);
 
         this.canPin.set(canPin);
-        this.canAddDiscussion.set(
-            !!forum.cancreatediscussions && (!this.helper.isCutoffDateReached(forum) || !!access.cancanoverridecutoff),
-        );
+        this.canAddDiscussion.set(!!forum.cancreatediscussions && !isClosed);
         this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
     }
 

@@ -32,6 +32,8 @@ export class AddonModForumPostListComponent {
     readonly start = input(0);
     readonly forum = input.required<AddonModForumData>();
     readonly ratingInfo = input<CoreRatingInfo>();
+    /** Whether nobody may reply any more. */
+    readonly isClosed = input(false);
     readonly replies = input.required<AddonModForumReplyEditor>();
     /** The form of the reply, and where it stands while it has no place here. */
     readonly writing = input<ElementRef<HTMLElement>>();

@@ -14,6 +14,7 @@ import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 
 import { AddonModForumProvider } from '../../providers/forum';
@@ -29,6 +30,7 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         CoreFilesComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreNamePipe,
         CoreRatingAggregateComponent,
         CoreRatingRateComponent,
         CoreRefusedWorkComponent,

@@ -83,8 +83,8 @@ describe('What is written in a forum', () => {
             return {
                 element: fixture.nativeElement as HTMLElement,
                 answer: async (post: number) => {
-                    await page['replies'].start({ ...page['posts']()[post], replysubject: `Re: ${post}` });
-                    await vi.waitUntil(() => read()?.subject === `Re: ${post}`);
+                    await page['replies'].start({ ...page['posts']()[post], replysubject: `Re: &lt;${post}&gt;` });
+                    await vi.waitUntil(() => read()?.subject === `Re: <${post}>`);
                 },
                 read: () => read()?.message,
                 isPrivate: page['replies'].isPrivate,
@@ -117,6 +117,35 @@ describe('What is written in a forum', () => {
             await vi.waitUntil(() => again.read() && again.isPrivate());
             expect(again.read()).toBe('<p>His</p>');
         }
+    });
+
+    it('is for a group by its name, and is not begun once the time for posting is over', async () => {
+        const forum = await getForum();
+        const [{ discussion }] = (await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id)).discussions;
+        const place = { forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
+        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+        Object.entries({ ...place, discussionId: discussion }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.querySelector('.addon-mod-forum-reply'));
+        fixture.componentInstance['posts'].update((posts) =>
+            posts.map((post) => ({ ...post, author: { ...post.author, groups: [{ name: '7a &amp; 7b' }] } })),
+        );
+        await vi.waitFor(() => expect(element.textContent).toContain('7a & 7b'));
+
+        // The posts that are stored still invite to it.
+        vi.spyOn(TestBed.inject(AddonModForumHelperProvider), 'isCutoffDateReached').mockReturnValue(true);
+        await fixture.componentInstance['loadState']();
+        const notice = 'The time for posting in this forum is over.';
+        await vi.waitFor(() => expect(element.textContent).toContain(notice));
+        expect(element.querySelector('.addon-mod-forum-reply')).toBeNull();
+
+        const form = TestBed.createComponent(AddonModForumNewDiscussionPage);
+        Object.entries(place).forEach(([name, value]) => form.componentRef.setInput(name, value));
+        form.autoDetectChanges();
+        await vi.waitFor(() => expect(form.nativeElement.textContent).toContain(notice));
     });
 
     it('comes back beside the posts if an earlier version of the app kept it for another post than the first', async () => {

@@ -100,6 +100,8 @@ export class AddonModForumDiscussionPage implements OnInit {
     protected readonly ratingInfo = signal<CoreRatingInfo | undefined>(undefined);
     /** Whether ratings of its posts wait to be sent. */
     protected readonly hasOfflineRatings = signal(false);
+    /** Whether it is too late to reply. Without a connection the posts do not tell. */
+    protected readonly isClosed = signal(false);
     protected readonly isLoaded = signal(false);
     protected readonly mode = signal<Mode>('nested');
     protected readonly canReplyPrivately = computed(
@@ -353,11 +355,13 @@ export class AddonModForumDiscussionPage implements OnInit {
                 // One that is known already is looked for where the news are.
                 .findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId, this.record() ? 5 : undefined)
                 .catch(() => undefined);
-        const [access, canAdd] = await Promise.all([
+        const [access, canAdd, isClosed] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
             this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),
+            this.helper.isClosed(forum, options),
         ]);
         this.access.set(access);
+        this.isClosed.set(isClosed);
         this.canPin.set(this.forums.isSetPinStateAvailableForSite() && !!canAdd?.canpindiscussions);
         const record = await finding;
         this.record.update((known) => record ?? known);

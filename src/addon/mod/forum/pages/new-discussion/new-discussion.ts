@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, si
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -35,7 +36,7 @@ const EMPTY: AddonModForumWriting = { subject: '', message: '', files: [] };
     selector: 'page-addon-mod-forum-new-discussion',
     templateUrl: './new-discussion.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModForumWritingComponent, CorePageComponent, IonButton, TranslatePipe],
+    imports: [AddonModForumWritingComponent, CoreIconComponent, CorePageComponent, IonButton, TranslatePipe],
 })
 export class AddonModForumNewDiscussionPage implements OnInit {
     readonly courseId = input.required<number>();
@@ -62,6 +63,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected readonly isGroupGone = computed(
         () => this.groups().length > 0 && !this.groups().some(({ id }) => id === this.groupId()),
     );
+    /** Why the site would not take a discussion. The form is there all the same, with what was begun in it. */
+    protected readonly notice = signal('');
     protected readonly canPin = signal(false);
     protected readonly canAttach = signal(true);
     protected readonly isPinned = signal(false);
@@ -185,7 +188,13 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
             return undefined;
         }
-        await this.loadGroups(forum);
+        const [isClosed] = await Promise.all([
+            this.helper.isClosed(forum, { cmId: forum.cmid, siteId: this.siteId }),
+            this.loadGroups(forum),
+        ]);
+        this.notice.set(
+            isClosed ? 'addon.mod_forum.cutoffdatereached' : forum.cancreatediscussions ? '' : 'addon.mod_forum.maynotstart',
+        );
         // What was chosen and written since stays.
         if (waiting && !this.forum()) {
             const files = await this.helper.getStoredFiles(waiting, this.offline.getNewDiscussionFolder(waiting, this.siteId));

@@ -63,15 +63,6 @@ interface EditedPage {
 @Component({
     selector: 'page-addon-mod-wiki-edit',
     templateUrl: './edit.html',
-    styles: `
-        .addon-mod-wiki-notice {
-            display: flex;
-            gap: var(--core-space-2);
-            align-items: center;
-            margin: 0;
-            color: var(--core-text-quiet);
-        }
-    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreAutoRowsDirective,
