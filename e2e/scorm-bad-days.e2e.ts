@@ -179,9 +179,14 @@ test('a package asks in a window of its own where the browser hides its question
     await leave(app);
     await expect.poll(async () => (await readAttempt(site, packageName, 2))[1]).toMatchObject({ status: 'completed' });
 
+    // What others have in it may take for ever to load.
+    await context.route(`${site.url}/`, () => undefined);
     await page.getByRole('button', { name: 'Start a new attempt' }).click();
     await expect(played(app).getByText('not attempted')).toBeVisible();
-    await app.reload();
+    await expect.poll(() => countAttempts(site, packageName)).toBe(3);
+    const next = await context.newPage();
+    await Promise.all([app.waitForEvent('close'), app.close({ runBeforeUnload: true })]);
+    await next.goto('/');
     await expect.poll(async () => (await readAttempt(site, packageName, 3))[1]).toMatchObject({ status: 'completed' });
 });
 

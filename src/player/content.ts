@@ -16,7 +16,17 @@ import { findPlayerWindow } from './window';
 
     // Many packages save in "unload", which some browsers no longer send. It comes behind all that the page does in "pagehide", and once.
     const sendUnload = ({ persisted }: PageTransitionEvent) => persisted || window.dispatchEvent(new Event('unload'));
-    window.addEventListener('load', () => setTimeout(() => window.addEventListener('pagehide', sendUnload)));
+    const listenLast = () => {
+        window.removeEventListener('pagehide', sendUnload);
+        window.addEventListener('pagehide', sendUnload);
+    };
+    // A page may be left before all that others have in it has loaded.
+    listenLast();
+    window.addEventListener('load', () => setTimeout(listenLast));
+    window.addEventListener('DOMContentLoaded', () => {
+        setTimeout(listenLast);
+        findPlayer()?.showPage(window);
+    });
     let isLeft = false;
     window.addEventListener(
         'unload',

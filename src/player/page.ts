@@ -12,6 +12,8 @@ import { playInWindow, windowAddress } from './window';
 export interface PlayerOfPage {
     /** Says that this window was opened by the package. */
     addWindow(opened: Window): void;
+    /** Says that a page can be seen, though what others have in it may never load. */
+    showPage(page: Window): void;
     open(url: string): void;
     /** Makes the frame in the app as high as the content. */
     setHeight(height: number): void;
@@ -114,6 +116,7 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
         window.quenlarkPlayer = {
             find,
             addWindow: (added) => opened.add(added),
+            showPage: (page) => page === frame.contentWindow && tell({ type: 'loaded' }),
             open: (url) => tell({ type: 'open', url }),
             setHeight: (height) => tell({ type: 'height', height }),
             missQuestion: () => texts && offerWindow(frame, files + start, texts),

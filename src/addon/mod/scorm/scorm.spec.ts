@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -244,6 +245,18 @@ describe('Packages that keep score', () => {
         const read = async (attempt: number) =>
             (await offline().getTracks(scorm.id, attempt)).find(({ element }) => element.endsWith('location'))?.value;
         expect([await read(1), await read(2), await read(7)]).toEqual(['3', '4', undefined]);
+    });
+
+    it('are asked again soon for their last words, which keep nothing else from being sent', async () => {
+        const scorm = await getScorm();
+        const attempt = await play(scorm, { lesson_location: '1' });
+        await offline().updateAttempt({ scormid: scorm.id, attempt }, { played: 'package' }, tests.siteId);
+        const collect = vi.spyOn(TestBed.inject(CorePackagePlayer), 'collectChanges');
+        collect.mockRejectedValueOnce(new Error('Too slow')).mockResolvedValue();
+        await expect(sync().syncWaiting(tests.siteId)).rejects.toThrow('last words');
+        expect(await readSite(scorm)).toEqual(['1']);
+        await sync().syncWaiting(tests.siteId);
+        expect(await offline().getAllAttempts()).toEqual([]);
     });
 
     it('are still whole, and not fetched again, once what was done offline was sent', async () => {

@@ -72,6 +72,7 @@ export class AddonModScormOfflineProvider {
         attempt: number,
         data: AddonModScormAttemptData = {},
         siteId?: string,
+        played = '',
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const now = this.time.timestamp();
@@ -85,7 +86,7 @@ export class AddonModScormOfflineProvider {
                 courseid: scorm.course,
                 timecreated: now,
                 timemodified: now,
-                played: '',
+                played,
                 changed: 0,
                 refusal: '',
             }),

@@ -171,9 +171,8 @@ export class AddonModScormPlayKeeper {
         clearTimeout(this.retry);
         try {
             if (open.unstored) {
-                await this.offline.createNewAttempt(scorm, open.attempt, open.unstored, this.siteId);
+                await this.offline.createNewAttempt(scorm, open.attempt, open.unstored, this.siteId, this.played);
                 open.unstored = undefined;
-                await this.updatePlayed(this.played);
             }
             await this.offline.saveTracks(
                 scorm,
