@@ -72,6 +72,28 @@ describe('What was downloaded opens without a network', () => {
         expect(toast).toHaveBeenCalledWith(expect.stringContaining('The site has something newer'), false, expect.anything());
     });
 
+    it.each([
+        ['a document that was downloaded', 'A file', 'tide-calendar.pdf', 'tides-2027.pdf', true],
+        ['a document that was only seen', 'A file', 'tide-calendar.pdf', 'tides-2027.pdf', false],
+        ['a film', 'A film', 'tides.webm', 'harbour.webm', true],
+    ])('%s, and the new one online once the teacher has replaced it by another', async (_case, name, path, newName, isStored) => {
+        const module = await tests.getModule(name);
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        if (isStored) {
+            await delegate.downloadModule(module, module.course!);
+        }
+        const opened: string[] = [];
+        const utils = TestBed.inject(CoreUtilsProvider);
+        vi.spyOn(utils, 'openFile').mockImplementation(async (file) => void opened.push(file));
+        vi.spyOn(utils, 'openOnlineFile').mockImplementation(async (url) => void opened.push(url));
+        tests.site.control.changeFile(name, `content/0/${path}`, Buffer.alloc(12_000_000, 'A newer one'), newName);
+        tests.site.control.changeModule(module.id, {});
+        await delegate.invalidateModules([module], module.course!);
+        await TestBed.inject(AddonModResourceHelperProvider).openModuleFile(module, module.course!);
+
+        expect(opened).toEqual([expect.stringContaining(newName.split('.')[0])]);
+    });
+
     it('a file of a list whose update was interrupted', async () => {
         const module = await tests.getModule('A folder');
         await TestBed.inject(CoreCourseModulePrefetchDelegate).downloadModule(module, module.course!);

@@ -30,17 +30,20 @@ export interface CoreCourseMainFile {
 }
 
 /** The files of a module, of which the first is the main one, and whose they are. */
-interface ModuleFiles {
+export interface CoreCourseModuleFiles {
     module: CoreCourseModuleData;
     courseId: number;
     component: string;
     componentId?: CoreFilepoolComponentId;
-    files: CoreWSExternalFile[];
+    /** Those in the contents of the module by default. These may be read anew on the way, and be others then. */
+    files?: CoreWSExternalFile[];
     siteId: string;
 }
 
 /** Makes the address of a file shown online differ from that of its download, or some devices fetch only what they have seen. */
 const EMBEDDED_MARK = '#brelvomobile-embedded';
+
+const getFiles = ({ module, files }: CoreCourseModuleFiles): CoreWSExternalFile[] => files ?? module.contents ?? [];
 
 /** Opens the main files of modules, for `CoreCourseHelperProvider`. */
 @Service()
@@ -57,27 +60,17 @@ export class CoreCourseMainFiles {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    async downloadAndOpen(
-        module: CoreCourseModuleData,
-        courseId: number,
-        component: string,
-        componentId: CoreFilepoolComponentId | undefined,
-        files: CoreWSExternalFile[] = [],
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<void> {
-        if (!files.length) {
+    async downloadAndOpen(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+        if (!moduleFiles.files?.length) {
+            const { module, courseId, siteId } = moduleFiles;
             await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId);
-            files = module.contents ?? [];
+            moduleFiles = { ...moduleFiles, files: undefined };
         }
-        const [mainFile] = files;
-        if (!mainFile) {
-            throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
-        }
+        const mainFile = this.getMainFile(moduleFiles);
         if (!this.fileHelper.isOpenableInApp(mainFile)) {
             await this.fileHelper.showConfirmOpenUnsupportedFile();
         }
 
-        const moduleFiles = { module, courseId, component, componentId, files, siteId };
         if (this.fileHelper.shouldOpenInBrowser(mainFile)) {
             return this.openInBrowser(moduleFiles);
         }
@@ -104,54 +97,57 @@ export class CoreCourseMainFiles {
         }
     }
 
-    async downloadIfNeeded(moduleFiles: ModuleFiles): Promise<CoreCourseMainFile> {
-        const { component, componentId, files, siteId } = moduleFiles;
-        if (!files.length) {
+    async downloadIfNeeded(moduleFiles: CoreCourseModuleFiles): Promise<CoreCourseMainFile> {
+        const { component, componentId, siteId } = moduleFiles;
+        if (!getFiles(moduleFiles).length) {
             throw new CoreError();
         }
-        const site = await this.sites.getSite(siteId);
-        const fileUrl = this.fileHelper.getFileUrl(files[0]);
-        const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
+        let status: CorePackageStatus | undefined;
+        const toResult = async (path?: string): Promise<CoreCourseMainFile> => {
+            const fixedUrl = await this.getFixedUrl(moduleFiles);
+
+            return { fixedUrl, path: path ?? fixedUrl, status };
+        };
         if (!this.fileProvider.isAvailable()) {
-            return { fixedUrl, path: fixedUrl };
+            return toResult();
         }
 
-        let status = await this.filepool.getPackageStatus(siteId, component, componentId);
+        status = await this.filepool.getPackageStatus(siteId, component, componentId);
         if (!this.app.isOnline()) {
-            return { fixedUrl, path: await this.getCopy(moduleFiles), status };
+            return toResult(await this.getCopy(moduleFiles));
         }
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;
         }
         if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
-            return { fixedUrl, path: fixedUrl, status };
+            return toResult();
         }
         if (status === CoreConstants.DOWNLOADED) {
-            const path = await this.filepool.getInternalUrlByUrl(siteId, fileUrl).catch(() => undefined);
+            const path = await this.filepool.getInternalUrlByUrl(siteId, this.getUrl(moduleFiles)).catch(() => undefined);
             if (path) {
-                return { fixedUrl, path, status };
+                return toResult(path);
             }
             // Somebody deleted the file.
             await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
         try {
-            return { fixedUrl, path: await this.downloadMainFile(moduleFiles, fixedUrl), status };
+            return await toResult(await this.downloadMainFile(moduleFiles, status));
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
                 throw error;
             }
             if (this.fileProvider.isFull()) {
                 // The site has it all the same.
-                return { fixedUrl, path: fixedUrl, status };
+                return toResult();
             }
 
-            return { fixedUrl, path: await this.getCopy(moduleFiles, error), status };
+            return toResult(await this.getCopy(moduleFiles, error));
         }
     }
 
     /** Whether the site has another version than the device, as far as it says so in time. */
-    private async isOutdated({ module, courseId, siteId }: ModuleFiles): Promise<boolean> {
+    private async isOutdated({ module, courseId, siteId }: CoreCourseModuleFiles): Promise<boolean> {
         const status = await this.utils.ignoreErrors(
             this.prefetchDelegate.getModuleStatus(module, courseId, undefined, false, undefined, siteId),
         );
@@ -159,14 +155,34 @@ export class CoreCourseMainFiles {
         return status === CoreConstants.OUTDATED;
     }
 
+    private getMainFile(moduleFiles: CoreCourseModuleFiles): CoreWSExternalFile {
+        const [mainFile] = getFiles(moduleFiles);
+        if (!mainFile) {
+            throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
+        }
+
+        return mainFile;
+    }
+
+    private getUrl(moduleFiles: CoreCourseModuleFiles): string {
+        return this.fileHelper.getFileUrl(this.getMainFile(moduleFiles));
+    }
+
+    private async getFixedUrl(moduleFiles: CoreCourseModuleFiles): Promise<string> {
+        const site = await this.sites.getSite(moduleFiles.siteId);
+
+        return site.checkAndFixPluginfileURL(this.getUrl(moduleFiles));
+    }
+
     /** What is stored of the main file, however old. */
     private async getCopy(
-        moduleFiles: ModuleFiles,
+        moduleFiles: CoreCourseModuleFiles,
         error: unknown = new CoreError(this.translate.instant('core.networkerrormsg')),
     ): Promise<string> {
-        const { component, componentId, files, siteId } = moduleFiles;
-        const url = this.fileHelper.getFileUrl(files[0]);
-        const request = { siteId, url, component, componentId, timemodified: files[0].timemodified };
+        const { component, componentId, siteId } = moduleFiles;
+        const { timemodified } = this.getMainFile(moduleFiles);
+        const url = this.getUrl(moduleFiles);
+        const request = { siteId, url, component, componentId, timemodified };
         let path = await this.fileHelper.findCopy(request);
         if (!path) {
             const formerUrl = await this.findFormerUrl(moduleFiles);
@@ -184,10 +200,11 @@ export class CoreCourseMainFiles {
      * The address that the main file had when it was downloaded, if it got another name since. That is certain only where the site lists
      * one file as all that the activity has, and one that it lists no more is all that was stored of its contents.
      */
-    private async findFormerUrl({ module, component, componentId, files, siteId }: ModuleFiles): Promise<string | undefined> {
+    private async findFormerUrl(moduleFiles: CoreCourseModuleFiles): Promise<string | undefined> {
+        const { module, component, componentId, siteId } = moduleFiles;
         const [url, ...others] = (module.contents ?? []).map((file) => this.fileHelper.getFileUrl(file));
         const area = this.identity.getPluginFileArgs(url ?? '')?.slice(0, 3);
-        if (others.length || url !== this.fileHelper.getFileUrl(files[0]) || area?.[2] !== 'content') {
+        if (others.length || url !== this.getUrl(moduleFiles) || area?.[2] !== 'content') {
             return undefined;
         }
         const stored = await this.filepool.getFilesByComponent(siteId, component, componentId);
@@ -196,43 +213,48 @@ export class CoreCourseMainFiles {
         return former.length === 1 ? former[0].url : undefined;
     }
 
-    /** Gives the address to open. */
-    private async downloadMainFile(moduleFiles: ModuleFiles, fixedUrl: string): Promise<string> {
-        const { files, siteId } = moduleFiles;
-        const [mainFile] = files;
+    /** Gives the address to open; nothing if that is the one on the site. */
+    private async downloadMainFile(moduleFiles: CoreCourseModuleFiles, status: CorePackageStatus): Promise<string | undefined> {
+        const { module, courseId, siteId } = moduleFiles;
+        const { filesize = 0 } = this.getMainFile(moduleFiles);
         const mustDownload = await this.utils.promiseWorks(
-            this.filepool.shouldDownloadBeforeOpen(fixedUrl, mainFile.filesize ?? 0),
+            this.filepool.shouldDownloadBeforeOpen(await this.getFixedUrl(moduleFiles), filesize),
         );
         if (mustDownload) {
             await this.download(moduleFiles);
 
-            return this.filepool.getInternalUrlByUrl(siteId, this.fileHelper.getFileUrl(mainFile));
+            // Its name may be another one since.
+            return this.filepool.getInternalUrlByUrl(siteId, this.getUrl(moduleFiles));
         }
 
+        if (status === CoreConstants.OUTDATED) {
+            await this.utils.ignoreErrors(
+                this.courseProvider.loadModuleContents(module, courseId, undefined, false, true, siteId),
+            );
+        }
         if (this.app.isDataFree()) {
             void this.utils.ignoreErrors(this.download(moduleFiles));
         }
 
-        return fixedUrl;
+        return undefined;
     }
 
-    async download({ module, courseId, component, componentId, files, siteId }: ModuleFiles): Promise<void> {
+    async download(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+        const { module, courseId, component, componentId, siteId } = moduleFiles;
         const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId);
         if (handler) {
             await handler.download(module, courseId, undefined, siteId);
         } else {
-            await this.filepool.downloadOrPrefetchFiles(siteId, files, false, false, component, componentId);
+            await this.filepool.downloadOrPrefetchFiles(siteId, getFiles(moduleFiles), false, false, component, componentId);
         }
     }
 
     /** Opens a document that only its own service can show. */
-    private async openInBrowser(moduleFiles: ModuleFiles): Promise<void> {
-        const { files, siteId } = moduleFiles;
-
+    private async openInBrowser(moduleFiles: CoreCourseModuleFiles): Promise<void> {
         if (this.app.isOnline()) {
-            const site = await this.sites.getSite(siteId);
+            const site = await this.sites.getSite(moduleFiles.siteId);
             // The browser gets a session of its own, since addresses with a token stay in its history.
-            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(this.fileHelper.getFileUrl(files[0])));
+            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(this.getUrl(moduleFiles)));
             if (this.fileProvider.isAvailable()) {
                 void this.utils.ignoreErrors(this.download(moduleFiles));
             }

@@ -15,7 +15,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreCourseProvider } from './course';
 import { CoreCourseContextMenus, CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from '../downloads/context-menu';
 import { CoreCourseDownloads } from '../downloads/course-downloads';
-import { CoreCourseMainFile, CoreCourseMainFiles } from '../opening/main-file';
+import { CoreCourseMainFile, CoreCourseMainFiles, CoreCourseModuleFiles } from '../opening/main-file';
 import { CoreCourseInstanceTarget, CoreCourseModuleTarget, CoreCourseNavigation } from '../opening/navigation';
 import { CoreCourseOpening } from '../opening/opening';
 import { CoreCourseSectionDownloads, trackSection } from '../downloads/section-downloads';
@@ -165,9 +165,9 @@ export class CoreCourseHelperProvider {
         files?: CoreWSExternalFile[],
         siteId?: string,
     ): Promise<void> {
-        return this.browser.holdWindow(() =>
-            this.mainFiles.downloadAndOpen(module, courseId, component, componentId, files, siteId),
-        );
+        const moduleFiles = this.toModuleFiles(module, courseId, component, componentId, files, siteId);
+
+        return this.browser.holdWindow(() => this.mainFiles.downloadAndOpen(moduleFiles));
     }
 
     downloadModuleWithMainFileIfNeeded(
@@ -175,10 +175,10 @@ export class CoreCourseHelperProvider {
         courseId: number,
         component: string,
         componentId?: CoreFilepoolComponentId,
-        files: CoreWSExternalFile[] = module.contents ?? [],
-        siteId = this.sites.getCurrentSiteId(),
+        files?: CoreWSExternalFile[],
+        siteId?: string,
     ): Promise<CoreCourseMainFile> {
-        return this.mainFiles.downloadIfNeeded({ module, courseId, component, componentId, files, siteId });
+        return this.mainFiles.downloadIfNeeded(this.toModuleFiles(module, courseId, component, componentId, files, siteId));
     }
 
     downloadModule(
@@ -186,10 +186,21 @@ export class CoreCourseHelperProvider {
         courseId: number,
         component: string,
         componentId?: CoreFilepoolComponentId,
-        files: CoreWSExternalFile[] = module.contents ?? [],
-        siteId = this.sites.getCurrentSiteId(),
+        files?: CoreWSExternalFile[],
+        siteId?: string,
     ): Promise<void> {
-        return this.mainFiles.download({ module, courseId, component, componentId, files, siteId });
+        return this.mainFiles.download(this.toModuleFiles(module, courseId, component, componentId, files, siteId));
+    }
+
+    private toModuleFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        componentId: CoreFilepoolComponentId | undefined,
+        files: CoreWSExternalFile[] | undefined,
+        siteId = this.sites.getCurrentSiteId(),
+    ): CoreCourseModuleFiles {
+        return { module, courseId, component, componentId, files: files === module.contents ? undefined : files, siteId };
     }
 
     // ---- The context menu of an activity.
