@@ -50,7 +50,7 @@ export class CoreCourseStoredData {
     }
 
     async removeOfCourse(courseId: number, siteId: string): Promise<void> {
-        const sections = await this.courseProvider.getSections(courseId, false, false, undefined, siteId);
+        const sections = await this.courseProvider.getSections(courseId, false, true, undefined, siteId);
         const modules = this.courseProvider.getSectionsModules(sections);
         await Promise.all(modules.map((module) => this.removeOfModule(module, courseId, siteId)));
         await this.courseProvider.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);

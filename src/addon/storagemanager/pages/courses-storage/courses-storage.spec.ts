@@ -17,7 +17,7 @@ describe('The space that courses take', () => {
     it('can be freed of a course that the user has left', async () => {
         const courses = TestBed.inject(CoreCourseProvider);
         await TestBed.inject(CoreCoursesProvider).getCoursesByField('ids', String(COURSE));
-        await courses.getSections(COURSE);
+        await courses.getSections(COURSE, false, true);
         await courses.setCourseStatus(COURSE, CoreConstants.DOWNLOADED, tests.siteId);
         tests.site.control.setMember('student', COURSE);
         await TestBed.inject(CoreCoursesProvider).invalidateUserCourses(tests.siteId);

@@ -163,7 +163,7 @@ export class AddonStorageManagerCoursesStoragePage {
     }
 
     private async calculateDownloadedCourseSize(courseId: number): Promise<number> {
-        const sections = await this.courseProvider.getSections(courseId, false, false, undefined, this.siteId);
+        const sections = await this.courseProvider.getSections(courseId, false, true, undefined, this.siteId);
 
         return this.prefetchDelegate.getModulesStoredSize(
             this.courseProvider.getSectionsModules(sections),
