@@ -15,12 +15,12 @@ export class CoreBlockHelperProvider {
         return this.courseProvider.canGetCourseBlocks() && !this.blockDelegate.areBlocksDisabledInCourses();
     }
 
-    /** The blocks of a course, if the app can show any of them. */
+    /** The blocks of a course that are not hidden, if the app can show any of them. */
     async getCourseBlocks(courseId: number): Promise<CoreCourseBlock[]> {
         if (!this.canGetCourseBlocks()) {
             return [];
         }
-        const blocks = await this.courseProvider.getCourseBlocks(courseId);
+        const blocks = (await this.courseProvider.getCourseBlocks(courseId)).filter(({ visible }) => visible);
 
         return this.blockDelegate.hasSupportedBlock(blocks) ? blocks : [];
     }

@@ -29,7 +29,7 @@ import { CoreBlockComponent } from '../block/block';
             @if (hasBlocks()) {
                 <aside class="core-course-blocks-side" [class.core-hide-blocks]="hideBottomBlocks()">
                     <core-loading [hideUntil]="dataLoaded()">
-                        @for (block of visibleBlocks(); track block.instanceid) {
+                        @for (block of blocks(); track block.instanceid) {
                             <core-block
                                 [block]="block"
                                 contextLevel="course"
@@ -59,7 +59,6 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
     readonly dataLoaded = signal(false);
 
     protected readonly hasBlocks = computed(() => !this.hideBlocks() && this.blocks().length > 0);
-    protected readonly visibleBlocks = computed(() => this.blocks().filter(({ visible }) => visible));
     protected readonly extraData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
 
     private readonly blockHelper = inject(CoreBlockHelperProvider);

@@ -34,10 +34,15 @@ describe('CoreCoursesDashboardPage', () => {
         siteHome?: boolean;
         userhomepage?: number;
         blocks?: string[];
+        hidden?: string;
         template?: string;
     }) {
         const disabled = new Set(options.disabled);
-        const blocks = (options.blocks ?? ['timeline']).map((name, instanceid) => ({ instanceid, name, visible: true }));
+        const blocks = (options.blocks ?? ['timeline']).map((name, instanceid) => ({
+            instanceid,
+            name,
+            visible: name !== options.hidden,
+        }));
         const read = vi.fn().mockResolvedValue({ blocks });
         const site = {
             getId: () => 's',
@@ -79,6 +84,7 @@ describe('CoreCoursesDashboardPage', () => {
         ['the usual blocks where the site cannot say', { functions: [] }, ['myoverview', 'timeline'], true],
         ['no blocks where the site has no dashboard', { disabled: [noDashboard] }, [], false],
         ['the list of courses where no block can be shown', { supported: [] }, ['timeline'], false],
+        ['the same where those that can be are hidden', { blocks: ['timeline', 'tides'], hidden: 'timeline' }, ['tides'], false],
     ])('shows %s', async (_, options, blocks, enabled) => {
         const { shown, read } = await open(options);
         expect(shown.blocks().map(({ name }) => name)).toEqual(blocks);

@@ -157,7 +157,8 @@ export class CoreCoursesDashboardPage implements OnInit {
             if (await this.dashboardProvider.isAvailable(this.siteId)) {
                 this.userId.set(this.sites.getCurrentSiteUserId());
                 try {
-                    this.blocks.set(await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId));
+                    const blocks = await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId);
+                    this.blocks.set(blocks.filter(({ visible }) => visible));
                 } catch (error) {
                     // What keeps the site from answering is told in place of the courses.
                     if (this.utils.isWebServiceError(error)) {
