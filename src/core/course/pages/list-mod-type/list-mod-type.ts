@@ -6,6 +6,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreConstants } from '@singletons/constants';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseProvider } from '../../providers/course';
@@ -41,6 +42,7 @@ export class CoreCourseListModTypePage implements OnInit {
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
     /** By type. */
     private readonly archetypes = new Map<string, unknown>();
 
@@ -55,6 +57,7 @@ export class CoreCourseListModTypePage implements OnInit {
             .map((section) => ({ ...section, modules: section.modules.filter((module) => this.isWanted(module)) }))
             .filter(({ modules }) => modules.length);
         this.courseHelper.addHandlerDataForModules(sections, this.courseId());
+        await this.utils.ignoreErrors(this.courseHelper.loadOfflineCompletion(this.courseId(), sections, this.siteId));
 
         return sections;
     }
