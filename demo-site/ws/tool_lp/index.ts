@@ -11,6 +11,7 @@ import {
     framework,
     learning,
     type Plan,
+    PlanStatus,
     scale,
 } from './competencies.ts';
 
@@ -60,6 +61,11 @@ function ratingRecord(call: Call, user: User, competency: Competency, course?: C
         ...(course ? { courseid: course.id } : {}),
     };
 }
+
+/** A plan that is completed keeps the ratings of then, in a field of their own. */
+const ratingInPlan = (call: Call, user: User, competency: Competency, { status }: Plan) => ({
+    [status === PlanStatus.complete ? 'usercompetencyplan' : 'usercompetency']: ratingRecord(call, user, competency),
+});
 
 /** What speaks for a person, the latest first. */
 const evidenceOf = (call: Call, user: User, competency: Competency): Evidence[] =>
@@ -163,22 +169,18 @@ export const tool_lp_data_for_plans_page = fn({ userid: int }, (call, { userid }
 
 export const tool_lp_data_for_plan_page = fn({ planid: int }, (call, { planid }) => {
     const { plan, user } = readPlan(call, planid);
-    const competencies = plan.competencies.map((id) => {
-        const competency = find(learning(call.site).competencies, id, 'competency');
-
-        return {
-            competency: competencyRecord(call, competency),
-            comppath: pathOf(call, competency),
-            usercompetency: ratingRecord(call, user, competency),
-        };
-    });
+    const competencies = plan.competencies.map((id) => find(learning(call.site).competencies, id, 'competency'));
 
     return {
         userid: user.id,
         pluginbaseurl: `${call.url}/admin/tool/lp`,
         plan: planRecord(call, plan),
-        competencies,
-        ...countRecord(competencies.map(({ usercompetency }) => usercompetency)),
+        competencies: competencies.map((competency) => ({
+            competency: competencyRecord(call, competency),
+            comppath: pathOf(call, competency),
+            ...ratingInPlan(call, user, competency, plan),
+        })),
+        ...countRecord(competencies.map((competency) => ratingRecord(call, user, competency))),
     };
 });
 
@@ -191,7 +193,7 @@ export const tool_lp_data_for_user_competency_summary_in_plan = fn(
         return {
             usercompetencysummary: {
                 ...userSummary(call, user, competency),
-                usercompetency: ratingRecord(call, user, competency),
+                ...ratingInPlan(call, user, competency, plan),
             },
             plan: planRecord(call, plan),
         };

@@ -14,6 +14,7 @@ import { TestStack } from '@testing/stack';
 
 import { AddonCompetencyModule } from './competency.module';
 import { AddonCompetencyCompetencyPage } from './pages/competency/competency';
+import { AddonCompetencyPlanPage } from './pages/plan/plan';
 import { AddonCompetencyProvider } from './providers/competency';
 import { AddonCompetencyUserHandler } from './providers/user-handler';
 
@@ -58,6 +59,14 @@ describe('Competencies', () => {
         await provider.invalidateCourseCompetencies(shore, studentId);
         await names(studentId);
         expect(asked().filter((name) => name.endsWith('summary_in_course'))).toHaveLength(3);
+    });
+
+    it('shows the ratings of a plan that is completed', async () => {
+        const fixture = TestBed.createComponent(AddonCompetencyPlanPage);
+        fixture.componentRef.setInput('planId', 2);
+        fixture.autoDetectChanges();
+        const getRatings = () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('addon-competency-list ion-badge')];
+        await vi.waitFor(() => expect(getRatings().map(({ textContent }) => textContent.trim())).toEqual(['Can do it']));
     });
 
     it('asks the site again whether somebody has competencies, when it could not be reached before', async () => {

@@ -40,6 +40,8 @@ export interface AddonCompetencyRating {
 export interface AddonCompetencyEntry {
     competency: AddonCompetencyCompetency;
     usercompetency?: AddonCompetencyRating;
+    /** What the rating was when the plan was completed. */
+    usercompetencyplan?: AddonCompetencyRating;
     usercompetencycourse?: AddonCompetencyRating;
     /** In courses. */
     coursemodules?: { id: number }[];

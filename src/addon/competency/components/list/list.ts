@@ -35,7 +35,10 @@ import type { AddonCompetencyEntry } from '../../providers/records';
                             }
                         </h2>
                     </ion-label>
-                    @for (rating of [entry.usercompetency, entry.usercompetencycourse]; track $index) {
+                    @for (
+                        rating of [entry.usercompetencyplan ?? entry.usercompetency, entry.usercompetencycourse];
+                        track $index
+                    ) {
                         @if (rating) {
                             <ion-badge slot="end" [color]="rating.proficiency ? 'success' : 'danger'">
                                 {{ rating.gradename | coreName }}
