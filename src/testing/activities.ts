@@ -32,7 +32,7 @@ export interface ActivityTests {
     /** The account of the student. */
     readonly siteId: string;
     /** Opens the activity with this name, and waits until there is something to see. */
-    open<Screen extends CoreCourseModuleScreen>(name: string): Promise<OpenActivity<Screen>>;
+    open<Screen extends CoreCourseModuleScreen>(name: string, inputs?: object): Promise<OpenActivity<Screen>>;
     getModule(name: string): Promise<CoreCourseModuleData>;
     /** Kills the app at once, and starts it again with what it has stored. */
     restart(): Promise<void>;
@@ -95,7 +95,7 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
             TestBed.resetTestingModule();
             await startApp(stored, () => TestBed.inject(CoreSitesProvider).loadSite(siteId));
         },
-        async open<Screen extends CoreCourseModuleScreen>(name: string) {
+        async open<Screen extends CoreCourseModuleScreen>(name: string, inputs: object = {}) {
             const module = await getModule(name);
             const component = await TestBed.inject(CoreCourseModuleDelegate).getMainComponent(
                 TestBed.inject(Injector),
@@ -103,8 +103,9 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
                 module,
             );
             const fixture = TestBed.createComponent(component as unknown as Type<Screen>);
-            fixture.componentRef.setInput('module', module);
-            fixture.componentRef.setInput('courseId', module.course);
+            for (const [input, value] of Object.entries({ module, courseId: module.course, ...inputs })) {
+                fixture.componentRef.setInput(input, value);
+            }
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.componentInstance.loaded());
             await fixture.whenStable();

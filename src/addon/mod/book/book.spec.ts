@@ -10,6 +10,7 @@ import { MemoryFile } from '@testing/files';
 
 import { AddonModBookModule } from './book.module';
 import { AddonModBookIndexComponent } from './components/index/index';
+import { AddonModBookProvider } from './providers/book';
 import { getChapterFiles, getChapters } from './providers/chapters';
 import { AddonModBookTagAreaHandler } from './providers/tag-area-handler';
 
@@ -73,6 +74,16 @@ describe('Books', () => {
         }
         expect(next()).toHaveLength(1);
         await vi.waitUntil(() => check.mock.calls.length);
+    });
+
+    it.each([
+        ['at the beginning', {}, undefined],
+        ['at its last chapter by a link', { chapterId: 16 }, '16'],
+        ['by a link to a chapter that is gone', { chapterId: 99 }, '11'],
+    ])('tell the site which chapter was seen when a book is opened %s', async (_case, inputs, expected) => {
+        const log = vi.spyOn(TestBed.inject(AddonModBookProvider), 'logView');
+        await tests.open<AddonModBookIndexComponent>('A book', inputs);
+        expect(log.mock.calls.map(([, chapterId]) => chapterId)).toEqual([expected]);
     });
 
     it('show an old copy when the new one cannot be had', async () => {

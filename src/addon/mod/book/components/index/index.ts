@@ -91,7 +91,10 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     private wanted?: string;
 
     protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.books.logView(id, undefined, name, this.siteId);
+        // Without a chapter it counts as a view of the first.
+        const chapterId = this.chapterId() === undefined ? undefined : this.current();
+
+        return this.books.logView(id, chapterId, name, this.siteId);
     }
 
     /** A book is read when its last chapter is. */
