@@ -693,6 +693,31 @@ describe('Lessons', () => {
         expect(tests.site.control.calls()).not.toContain('mod_lesson_launch_attempt');
     });
 
+    it('lead those who go on with one into no other when it was finished elsewhere', async () => {
+        const { control } = tests.site;
+        control.changeModule(control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
+        const { controller } = TestBed.inject(TestStack);
+        const page = TestBed.inject(NAV_PAGE);
+        controller.setShown([page]);
+        const retake = await begin(NIGHT);
+        await retake.launch();
+        await walk(retake, {}, retake.play.accessInfo.firstpageid, 2);
+        const { element } = await tests.open<AddonModLessonIndexComponent>(NIGHT);
+        await control.act('student', 'mod_lesson_finish_attempt', { lessonid: retake.play.lesson.id });
+        const push = vi.spyOn(controller, 'push');
+        [...element.querySelectorAll('ion-button')].find((button) => say(button.innerHTML) === 'Go on')!.click();
+        await vi.waitUntil(() => push.mock.calls.length);
+
+        control.forgetRequests();
+        controller.setShown([{ name: 'Lesson', params: {} }, page]);
+        const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+        Object.entries(push.mock.lastCall![1] as object).forEach(([key, value]) => fixture.componentRef.setInput(key, value));
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => controller.pages().length === 1);
+        expect(control.calls()).not.toContain('mod_lesson_launch_attempt');
+        expect(TestBed.inject(TestOverlays).toasts.at(-1)?.options.message).toContain('finished elsewhere');
+    });
+
     it('begin with the site where they cannot be downloaded, and not without it', async () => {
         const { controller } = TestBed.inject(TestStack);
         controller.setShown([TestBed.inject(NAV_PAGE)]);

@@ -168,8 +168,10 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected async play(pageId = 0): Promise<void> {
+        // Who goes on with a retake begins no other, should this one have been finished elsewhere.
+        const goOn = pageId ? { pageId, retake: this.accessInfo()!.attemptscount } : {};
         if (!this.isDownloading() && (await this.makePlayableOffline()) && (await this.isStillHere())) {
-            await this.openPlayer({ pageId: pageId || undefined });
+            await this.openPlayer(goOn);
         }
     }
 

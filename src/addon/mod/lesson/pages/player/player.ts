@@ -102,7 +102,7 @@ export class AddonModLessonPlayerPage implements OnInit {
     readonly password = input<string>();
     /** Whether to look at the retake that was finished last. */
     readonly review = input<boolean>();
-    /** The number of the retake that was finished. */
+    /** The number of the retake that goes on, or was finished. */
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
@@ -210,6 +210,12 @@ export class AddonModLessonPlayerPage implements OnInit {
                 return;
             }
             const { accessInfo } = run.play;
+            if (!run.isReview && accessInfo.attemptscount > (this.retake() ?? Infinity)) {
+                this.dom.showToast('addon.mod_lesson.warningretakefinished', true);
+                await this.leave();
+
+                return;
+            }
             const messages = run.isReview ? [] : await run.launch(this.pageId());
             const endTime = run.isReview ? 0 : await screen.ask(() => run.getEndTime());
             await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
