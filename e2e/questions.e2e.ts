@@ -19,6 +19,11 @@ test('questions of every type are answered in the app, and marked by their site'
         }
     };
 
+    const clear = player.getByRole('radio', { name: 'Clear my choice' });
+    await expect(clear).toBeHidden();
+    await player.getByRole('radio', { name: 'Limpet' }).check();
+    await clear.check();
+    await expect(player.getByRole('radio', { name: 'Limpet' })).not.toBeChecked();
     await player.getByRole('radio', { name: 'Limpet' }).check();
     await player.getByRole('radio', { name: 'False' }).check();
     await question('crabs walk on').getByRole('textbox').fill('Ten legs');

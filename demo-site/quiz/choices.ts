@@ -62,6 +62,13 @@ export const choices: Kind<ChoiceQuestion> = {
                 ? ''
                 : `<div class="prompt">Select ${isSingle(question) ? 'one' : 'one or more'}:</div>`;
 
-        return `${questionText(question.text)}<div class="ablock">${prompt}<div class="answer">${list.join('')}</div></div>`;
+        const clear = `${prefix}answer-1`;
+        const way =
+            question.type === 'multichoice' && isSingle(question) && !state.isOver
+                ? `<div class="clearchoice"><input type="radio" name="${prefix}answer" value="-1" id="${clear}">
+                    <label for="${clear}"><a href="#" role="button">Clear my choice</a></label></div>`
+                : '';
+
+        return `${questionText(question.text)}<div class="ablock">${prompt}<div class="answer">${list.join('')}</div>${way}</div>`;
     },
 };

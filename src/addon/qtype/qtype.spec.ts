@@ -63,6 +63,7 @@ describe('Questions', () => {
         ['multichoice', { answer: '' }, 0, 0],
         ['multichoice', { choice0: false, choice1: true }, 1, 1],
         ['multichoice', { choice0: '0', choice1: 'false' }, 0, 0],
+        ['multichoice', { answer: '-1' }, 0, 0],
         ['truefalse', { answer: '0' }, 1, 1],
         ['match', { sub0: '1', sub1: '0' }, 0, 1],
         ['match', {}, 1, 0],
@@ -158,6 +159,11 @@ describe('Questions', () => {
             return (await behaviours.determineNewState('interactive', 1, asked, owner)).name;
         };
         expect([await answer('0'), await answer('1')]).toEqual(['todo', 'complete']);
+        asked.html = choices.replace(' checked', '');
+        asked.state = 'complete';
+        expect(await answer('-1')).toBe('complete');
+        asked.html = choices;
+        expect(await answer('-1')).toBe('todo');
     });
 
     it('show behind each mark what is said of that answer', () => {
@@ -227,6 +233,7 @@ describe('Questions', () => {
             ['Crab', 1, 'Yes!'],
             ['Gull', undefined, undefined],
         ]);
+        expect(layout.clear).toEqual({ name: 'q7:3_answer', value: '-1', text: 'Clear' });
 
         const filled = fillIn(asked.html, { answer: '1' });
         expect(readChoices({ ...asked, html: filled }).singleChoiceModel).toBe('1');

@@ -32,6 +32,12 @@ import { AddonQtypeCorrectMarkComponent } from './correct-mark';
                         <core-question-text class="addon-qtype-feedback" [text]="option.feedback" [context]="context()" />
                     }
                 }
+                @if (layout.clear; as clear) {
+                    <label class="core-field-check addon-qtype-clear">
+                        <input type="radio" [name]="clear.name" [value]="clear.value" />
+                        {{ clear.text }}
+                    </label>
+                }
             </fieldset>
         }
     `,

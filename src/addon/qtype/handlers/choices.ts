@@ -1,6 +1,7 @@
 import { Injector, Service, Type } from '@angular/core';
 
 import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-handler';
+import { NO_CHOICE } from '@core/question/classes/names';
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
 import { isGiven, isSameAt } from './calculated';
@@ -8,6 +9,9 @@ import { loadUsualComponents } from './usual-components';
 
 /** What the page of a question with choices tells its handler. */
 type Choices = CoreQuestionRecord & { multi?: boolean; optionsName?: string };
+
+/** What was chosen of several things; nothing also where that was taken back. */
+const getChoice = ({ answer }: CoreQuestionAnswers): CoreQuestionAnswers => (String(answer) === NO_CHOICE ? {} : { answer });
 
 /** Boxes come back from the database as "1" and "0". */
 const isTicked = (value: CoreQuestionAnswers[string]) => !!value && value !== '0' && value !== 'false';
@@ -23,7 +27,7 @@ export class AddonQtypeTrueFalseHandler extends CoreQuestionBaseHandler {
     }
 
     override isCompleteResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
-        return isGiven(answers['answer']) ? 1 : 0;
+        return isGiven(getChoice(answers)['answer']) ? 1 : 0;
     }
 
     override isGradableResponse(question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
@@ -31,7 +35,7 @@ export class AddonQtypeTrueFalseHandler extends CoreQuestionBaseHandler {
     }
 
     override isSameResponse(_question: CoreQuestionRecord, previous: CoreQuestionAnswers, current: CoreQuestionAnswers): boolean {
-        return isSameAt('answer', previous, current);
+        return isSameAt('answer', getChoice(previous), getChoice(current));
     }
 
     /** The site would take an empty answer for the first choice. */

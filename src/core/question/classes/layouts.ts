@@ -3,6 +3,7 @@ import { convertToElement } from '@providers/utils/dom-html';
 
 import type { CoreQuestionRecord } from '../providers/records';
 import { getCorrectness, replaceCorrectnessClasses, replaceFeedbackClasses, treatCorrectnessIcons } from './correctness';
+import { NO_CHOICE } from './names';
 
 /** 1 for right, 0 for wrong, nothing where the site does not say. */
 type Correctness = 0 | 1 | undefined;
@@ -68,6 +69,8 @@ export interface CoreQuestionChoiceLayout extends CoreQuestionText {
     optionsName: string;
     disabled: boolean;
     singleChoiceModel?: string;
+    /** What takes a choice back. Its text is no HTML. */
+    clear?: Pick<CoreQuestionOption, 'name' | 'text' | 'value'>;
 }
 
 export interface CoreQuestionMatchLayout extends CoreQuestionText {
@@ -189,16 +192,14 @@ export function readMatch(question: CoreQuestionRecord): CoreQuestionMatchLayout
     return { text, rows };
 }
 
-/** What clears a choice is no choice. */
-const CLEAR = '-1';
-
 export function readChoices(question: CoreQuestionRecord): CoreQuestionChoiceLayout {
     const { root, text } = readText(question);
     const radios = root.querySelectorAll<HTMLInputElement>('input[type="radio"]');
     const multi = !radios.length;
     const inputs = [...(multi ? root.querySelectorAll<HTMLInputElement>('input[type="checkbox"]') : radios)];
+    const isClear = (input: HTMLInputElement) => input.getAttribute('value') === NO_CHOICE;
     const options = inputs
-        .filter((input) => input.getAttribute('value') !== CLEAR)
+        .filter((input) => !isClear(input))
         .map((input) => {
             const option = readOption(input, root);
             const box = input.parentElement;
@@ -223,14 +224,28 @@ export function readChoices(question: CoreQuestionRecord): CoreQuestionChoiceLay
         optionsName: options.at(-1)!.name,
         disabled: options.every(({ disabled }) => disabled),
         singleChoiceModel: multi ? undefined : options.find(({ checked }) => checked)?.value,
+        clear: readClear(inputs.find(isClear), root),
     };
 }
 
-function readOption(input: HTMLInputElement, root: HTMLElement): CoreQuestionOption {
+/** Its words alone: scripts of the site may make a link of them. */
+function readClear(input: HTMLInputElement | undefined, root: HTMLElement): CoreQuestionChoiceLayout['clear'] {
+    const text = input && !input.disabled && findLabel(input, root)?.textContent.trim();
+
+    return text ? { name: input.name, value: NO_CHOICE, text } : undefined;
+}
+
+function findLabel(input: HTMLInputElement, root: HTMLElement): Element | null {
     const labelledBy = input.getAttribute('aria-labelledby');
-    const label =
+
+    return (
         (labelledBy && root.querySelector(`[id="${CSS.escape(labelledBy)}"]`)) ||
-        root.querySelector(`label[for="${CSS.escape(input.id)}"]`);
+        root.querySelector(`label[for="${CSS.escape(input.id)}"]`)
+    );
+}
+
+function readOption(input: HTMLInputElement, root: HTMLElement): CoreQuestionOption {
+    const label = findLabel(input, root);
     const [name, value] = [input.getAttribute('name'), input.getAttribute('value')];
     // The choice itself may stand in it.
     const words = label?.cloneNode(true) as Element | undefined;

@@ -2,6 +2,9 @@ import type { CoreQuestionAnswers } from '../providers/records';
 
 // The names of fields, such as "q17:3_answer": usage, slot, and the field's own name.
 
+/** The value with which a choice is taken back: the site would leave it as it was if nothing came. */
+export const NO_CHOICE = '-1';
+
 /** The name that a field has within its question. */
 export function removeQuestionPrefix(name: string): string {
     return name.slice(name.indexOf('_') + 1);

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { UNSEEN } from '@core/question/classes/correctness';
-import { removeQuestionPrefix } from '@core/question/classes/names';
+import { NO_CHOICE, removeQuestionPrefix } from '@core/question/classes/names';
 import { fillIn, getAnswerControls } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
@@ -111,7 +111,7 @@ function getChosenWords(control: Element, root: Element): string {
         const isLabel = (element: Element) => ids.some((id) => id && (element.id === id || element.getAttribute('for') === id));
         const label = [...root.querySelectorAll('label, [id]')].find((element) => element !== control && isLabel(element));
 
-        return control.getAttribute('value') === '-1' ? '' : getWords(label ?? control.closest('label'));
+        return control.getAttribute('value') === NO_CHOICE ? '' : getWords(label ?? control.closest('label'));
     }
     // What was put into a place has a number among the things of its group.
     const place = /\bplace\d+\b/.exec(control.className)?.[0];
