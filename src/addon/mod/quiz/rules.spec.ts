@@ -167,6 +167,30 @@ describe('The rules of quizzes', () => {
     });
 
     it.each([
+        ['has closed', 0, { timeclose: 1_000_000 }],
+        ['was handed in', 1, {}],
+        ['was begun elsewhere with a password', 1, { password: 'seagull' }],
+    ])('let a course be downloaded in which a quiz %s, and begin no other attempt at it', async (_case, count, settings) => {
+        const { control } = tests.site;
+        control.changeModule(control.findModule(LIGHTS), { settings: { allowofflineattempts: true, ...settings } });
+        const module = await tests.getModule(LIGHTS);
+        const preflightdata = Object.entries({ confirmdatasaved: '1', quizpassword: 'seagull' }).map(([name, value]) => ({
+            name,
+            value,
+        }));
+        if (count) {
+            const started = await control.act('student', 'mod_quiz_start_attempt', { quizid: module.instance, preflightdata });
+            const attemptid = (started as { attempt: { id: number } }).attempt.id;
+            const finishattempt = Number(!('password' in settings));
+            await control.act('student', 'mod_quiz_process_attempt', { attemptid, finishattempt, preflightdata });
+        }
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await downloads.prefetchModules('course', [module], module.course!);
+        expect(await quizzes().getUserAttempts(Number(module.instance), fresh)).toHaveLength(count);
+        expect(await downloads.getModuleStatus(module, module.course!, false, true)).toBe(CoreConstants.NOT_DOWNLOADED);
+    });
+
+    it.each([
         [{ timelimit: 600 }, 'inprogress', 1600],
         [{ timelimit: 600, graceperiod: 60 }, 'overdue', 1660],
         [{ timelimit: 600, timeclose: 1500 }, 'inprogress', 1500],

@@ -1,7 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { promiseWorks } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 
 import { AddonModQuizProvider } from './quiz';
@@ -26,7 +28,11 @@ export class AddonModQuizDownloadStatus {
         const { cmId, siteId } = options;
         const { COMPONENT } = AddonModQuizProvider;
         const attempts = await this.quizzes.getUserAttempts(quizId, options);
-        const correct = this.quizzes.getOpenAttempt(attempts) ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
+        const open = this.quizzes.getOpenAttempt(attempts);
+        // One whose password nobody could be asked for was left out.
+        const stored = { cmId, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const isThere = !!open && (await promiseWorks(this.quizzes.getAttemptSummary(open.id, {}, stored)));
+        const correct = isThere ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
         await this.filepool.correctPackageStatus(siteId, correct, COMPONENT, cmId);
     }
 }

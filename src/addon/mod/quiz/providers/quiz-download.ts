@@ -119,7 +119,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         quiz: AddonModQuizQuizWSData,
         options: CoreCourseDownloadOptions,
     ): Promise<CoreWSExternalFile[]> {
-        const { cmId, isUpdate, siteId } = options;
+        const { cmId, isUpdate, single, siteId } = options;
         const [accessInfo, newAttemptAccess, before] = await Promise.all([
             this.quizzes.getQuizAccessInformation(quiz.id, options),
             this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
@@ -128,11 +128,14 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         ]);
         const preflightData: AddonModQuizPreflightData = {};
         const open = this.quizzes.getOpenAttempt(before);
-        if (!open && !isUpdate && newAttemptAccess.preventnewattemptreasons.length) {
-            throw CoreWSError.refused(this.texts.buildMessage(newAttemptAccess.preventnewattemptreasons));
+        const obstacles = [...accessInfo.preventaccessreasons, ...newAttemptAccess.preventnewattemptreasons];
+        if (!open && single && obstacles.length) {
+            throw CoreWSError.refused(this.texts.buildMessage(obstacles));
         }
+        // Who downloads a whole course has not asked for another try, which may be the last, or count instead.
+        const mayBegin = single || (!isUpdate && !before.length && !obstacles.length);
         const isPlayable =
-            (open || !isUpdate) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
+            (open || mayBegin) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
         const isStarted = isPlayable && !open;
 
         const [attempts] = await Promise.all([
@@ -145,7 +148,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         const [files] = await Promise.all([
             this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
             inParts(
-                attempts,
+                attempts.filter((attempt) => isPlayable || attempt !== open),
                 (attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options),
                 ATTEMPTS_AT_ONCE,
             ),
@@ -184,7 +187,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
 
     /**
      * Starts an attempt or goes on with one. Gives whether there is one now: none is started while nobody is there to be asked what
-     * the rules want to know, such as whether the clock may begin to run.
+     * the rules want to know, such as whether the clock may begin to run. Nor does a course stay behind because a password has changed.
      */
     private async passRules(preflight: AddonModQuizPreflight, { single, siteId }: CoreCourseDownloadOptions): Promise<boolean> {
         const { accessInfo, attempt, quiz } = preflight;
@@ -192,9 +195,17 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         if (!single && (await this.rules.isPreflightCheckRequired(rules, quiz, attempt, true, siteId))) {
             return false;
         }
-        await this.helper.getAndCheckPreflightData({ ...preflight, prefetch: true, title: 'core.download', siteId });
+        try {
+            await this.helper.getAndCheckPreflightData({ ...preflight, prefetch: true, title: 'core.download', siteId });
 
-        return true;
+            return true;
+        } catch (error) {
+            if (single || !this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+
+            return false;
+        }
     }
 
     /** Where the gradebook tells none, this one counts, which need not be that of an attempt. */
