@@ -13,7 +13,7 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSiteClockProvider } from '@providers/site-clock';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
@@ -23,6 +23,7 @@ import { TestStack, TestStackModule } from '@testing/stack';
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import type { AddonModQuizIndexComponent } from './components/index/index';
 import { AddonModQuizQuestionsComponent } from './components/questions/questions';
+import { AddonModQuizAttemptPage } from './pages/attempt/attempt';
 import { AddonModQuizAttemptOpener } from './pages/player/attempt-opener';
 import { AddonModQuizPlayerPage } from './pages/player/player';
 import { AddonModQuizReviewPage } from './pages/review/review';
@@ -129,6 +130,94 @@ describe('The screens of quizzes', () => {
         screen.ionViewDidEnter();
         expect(screen.loaded()).toBe(false);
         await vi.waitUntil(() => screen.loaded());
+    });
+
+    it.each(['Do you know the tides?', 'Lights and buoys'])(
+        'lead those who go on with an attempt into no other one when it is over by then: %s',
+        async (name) => {
+            const { controller } = TestBed.inject(TestStack);
+            const page = TestBed.inject(NAV_PAGE);
+            controller.setShown([page]);
+            const { instance } = await tests.getModule(name);
+            const preflightdata = [{ name: 'confirmdatasaved', value: '1' }];
+            const act = (method: string, params: object) =>
+                tests.site.control.act('student', `mod_quiz_${method}`, { preflightdata, ...params });
+            const { attempt } = (await act('start_attempt', { quizid: instance })) as { attempt: { id: number } };
+            const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+            await act('process_attempt', { attemptid: attempt.id, finishattempt: 1 });
+            const now = Date.now.bind(Date);
+            vi.spyOn(Date, 'now').mockImplementation(() => now() + 60_000);
+            const push = vi.spyOn(controller, 'push');
+            element.querySelector<HTMLElement>('.addon-mod-quiz > ion-button')!.click();
+            await vi.waitUntil(() => push.mock.calls.length);
+
+            controller.setShown([{ name: 'Quiz', params: {} }, page]);
+            const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+            Object.entries(push.mock.lastCall![1] as object).forEach(([key, value]) => fixture.componentRef.setInput(key, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => controller.pages().length === 1);
+            const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            expect(await TestBed.inject(AddonModQuizProvider).getUserAttempts(Number(instance), fresh)).toHaveLength(1);
+            expect(TestBed.inject(TestOverlays).toasts.at(-1)?.options.message).toContain('closed on the site');
+        },
+    );
+
+    it('offer the start once the quiz has opened, to those who wait for it and to those who come back', async () => {
+        const name = 'Do you know the tides?';
+        const opens = Math.floor(Date.now() / 1000) + 3600;
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { timeopen: opens } });
+        const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+        const hasButton = (screen: HTMLElement) => !!screen.querySelector('.addon-mod-quiz > ion-button');
+        expect(hasButton(element)).toBe(false);
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(opens * 1000);
+        const later = await tests.open<AddonModQuizIndexComponent>(name);
+        await vi.waitUntil(() => hasButton(later.element));
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.waitUntil(() => hasButton(element));
+        clock.mockRestore();
+    });
+
+    it('ask for a password that was changed during an attempt, and bring the answers to the site with it', async () => {
+        const name = 'The harbour master’s test';
+        const { course, instance } = await tests.getModule(name);
+        const ask = vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValue(undefined);
+        ask.mockResolvedValueOnce({ quizpassword: 'seagull' });
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        const getChoice = () => (fixture.nativeElement as HTMLElement).querySelector<HTMLElement>('input[type=radio]');
+        (await vi.waitUntil(getChoice))!.click();
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { password: 'gannet' } });
+        const player = fixture.componentInstance;
+        // Who does not know it yet is not held up again and again.
+        await player['autoSave'].saveNow();
+        await vi.waitUntil(() => ask.mock.calls.length === 2);
+        await player['autoSave'].saveNow();
+        expect(player['autoSave'].hasFailed()).toBe(true);
+
+        ask.mockResolvedValueOnce({ quizpassword: 'gannet' });
+        await player['changePage'](-1);
+        expect(player['summary']()?.[0].state).toBe('complete');
+        expect(ask).toHaveBeenCalledTimes(3);
+    });
+
+    it('tell of an attempt also without what a teacher says to its grade', async () => {
+        const name = 'Do you know the tides?';
+        const { course, instance } = await tests.getModule(name);
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { feedback: [[0, 'Well done']] } });
+        const { attempt } = (await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: instance })) as {
+            attempt: { id: number };
+        };
+        await tests.site.control.act('student', 'mod_quiz_process_attempt', { attemptid: attempt.id, finishattempt: 1 });
+        const getFeedback = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getFeedbackForGrade');
+        getFeedback.mockRejectedValue(new Error('Not stored'));
+        const fixture = TestBed.createComponent(AddonModQuizAttemptPage);
+        const inputs = { quizId: instance, courseId: course, attemptId: attempt.id };
+        Object.entries(inputs).forEach(([key, value]) => fixture.componentRef.setInput(key, value));
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toContain('Handed in'));
+        expect(getFeedback).toHaveBeenCalled();
     });
 
     it('show the page of a review that was chosen last, also when an older one is read anew', async () => {

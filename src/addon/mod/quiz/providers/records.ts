@@ -7,6 +7,7 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
     course: number;
     name: string;
+    timeopen?: number;
     timeclose?: number;
     timelimit?: number;
     graceperiod?: number;

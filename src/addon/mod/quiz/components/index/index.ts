@@ -14,6 +14,7 @@ import { CoreQuestionDelegate } from '@core/question/providers/question-delegate
 import { isDeviceFull } from '@device/databases';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -109,6 +110,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         return access.canpreview ? `addon.mod_quiz.${this.isOpen() ? 'continuepreview' : 'previewquiznow'}` : '';
     });
 
+    /** What the site said last of the user's attempts, and of who may begin one. */
+    private standing = '';
     /** The attempt that the user has just handed in, until its review was shown. */
     private finished?: { attemptId: number; synced: boolean };
     private hasPlayed = false;
@@ -174,13 +177,13 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {
         const { id, preferredbehaviour } = record;
         const options = this.readOptions;
-        const [access, attemptAccess, attempts, reviewOptions, types] = await Promise.all([
-            this.quizzes.getQuizAccessInformation(id, options),
-            this.quizzes.getAttemptAccessInformation(id, 0, options),
-            this.quizzes.getUserAttempts(id, options),
+        const [standing, reviewOptions, types] = await Promise.all([
+            this.readStanding(id),
             this.quizzes.getCombinedReviewOptions(id, options),
             this.quizzes.getQuizRequiredQtypes(id, options),
         ]);
+        this.standing = JSON.stringify(standing);
+        const [access, attemptAccess, attempts] = standing;
         await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
         const syncTime = this.quizzes.isQuizOffline(record) ? await this.offlineWork.getReadableSyncTime(id, this.siteId) : '';
         const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
@@ -210,6 +213,31 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         this.result.set(result);
     }
 
+    protected override getOpening({ timeopen }: AddonModQuizQuizWSData): number | undefined {
+        return timeopen;
+    }
+
+    /** An attempt may have been handed in on another device since this was stored, and who was refused one may begin by now. */
+    protected override async checkRecord(): Promise<void> {
+        await super.checkRecord();
+        const quiz = this.activity();
+        const { JustRead, OnlyNetwork } = CoreSitesReadingStrategy;
+        const strategy = this.buttonText() ? JustRead : OnlyNetwork;
+        if (quiz && JSON.stringify(await this.readStanding(quiz.id, strategy)) !== this.standing && !this.isDestroyed) {
+            await this.refreshContent(false);
+        }
+    }
+
+    private readStanding(quizId: number, readingStrategy?: CoreSitesReadingStrategy) {
+        const options = { ...this.readOptions, readingStrategy };
+
+        return Promise.all([
+            this.quizzes.getQuizAccessInformation(quizId, options),
+            this.quizzes.getAttemptAccessInformation(quizId, 0, options),
+            this.quizzes.getUserAttempts(quizId, options),
+        ]);
+    }
+
     /** What seemed to be beyond the app may be what they bring. */
     private async takeInPlugins(): Promise<void> {
         await Promise.all([this.questionTypes, this.behaviours, this.accessRules].map((delegate) => delegate.updateHandlers()));
@@ -219,9 +247,10 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected async attemptQuiz(): Promise<void> {
-        const isPlayable = !this.quizzes.isQuizOffline(this.activity()!) || (await this.makePlayableOffline());
+        const isContinuing = this.isOpen();
+        const isPlayable = !this.quizzes.isQuizOffline(this.activity()!) || (await this.makePlayableOffline(isContinuing));
         if (isPlayable && (await this.isStillHere())) {
-            const params = { quizId: this.activity()!.id, courseId: this.courseId() };
+            const params = { quizId: this.activity()!.id, courseId: this.courseId(), isContinuing };
             // Noted once it has come: this page may still be coming in itself, back from the last time.
             this.hasPlayed = !!(await this.navCtrl?.push('AddonModQuizPlayerPage', params));
         }
@@ -236,7 +265,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     /** Downloads a quiz that is answered offline, unless the copy is new. Gives whether it can be answered. */
-    private async makePlayableOffline(): Promise<boolean> {
+    private async makePlayableOffline(isContinuing: boolean): Promise<boolean> {
         const module = this.module()!;
         const status = this.prefetchStatus() ?? (await this.prefetchDelegate.getModuleStatus(module, this.courseId()));
         if (status === CoreConstants.DOWNLOADED && this.prefetchDelegate.canCheckUpdates()) {
@@ -244,7 +273,11 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         }
         this.isDownloading.set(true);
         try {
-            await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+            // Without an open attempt a download begins the next one.
+            const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            if (!isContinuing || this.quizzes.getOpenAttempt(await this.quizzes.getUserAttempts(this.activity()!.id, options))) {
+                await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+            }
 
             return true;
         } catch (error) {

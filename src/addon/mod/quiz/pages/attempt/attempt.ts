@@ -92,12 +92,19 @@ export class AddonModQuizAttemptPage implements OnInit {
         const attempt = this.helper.setAttemptCalculatedData(quiz, found);
         const { finished, rescaledGrade } = attempt;
         const hasFeedback = quiz.showFeedbackColumn && finished && reviewOptions.someoptions['overallfeedback'];
+        // The grade tells enough where its text cannot be had.
         const feedback =
             hasFeedback && rescaledGrade !== undefined
-                ? (await this.quizzes.getFeedbackForGrade(quiz.id, rescaledGrade, options)).feedbacktext
-                : '';
+                ? await this.quizzes.getFeedbackForGrade(quiz.id, rescaledGrade, options).catch(() => undefined)
+                : undefined;
 
-        return { quiz, attempt, feedback, canReview, waiting: found.finishedOffline ? await this.readWaiting(options) : [] };
+        return {
+            quiz,
+            attempt,
+            feedback: feedback?.feedbacktext ?? '',
+            canReview,
+            waiting: found.finishedOffline ? await this.readWaiting(options) : [],
+        };
     }
 
     /** From the device alone: it has all questions, and the site would want to know again what it was told at the start. */

@@ -41,6 +41,8 @@ export interface AddonModQuizShown {
     /** Absent while the summary is shown, and so is the form. */
     list: Signal<AddonModQuizQuestionsComponent | undefined>;
     form: () => HTMLFormElement | undefined;
+    /** Hears of the first refusal of answers that are saved on the way, until some are taken again. */
+    noteRefusal?: (error: unknown) => void;
 }
 
 /** How answers leave the page. */
@@ -92,7 +94,7 @@ export class AddonModQuizAnswers {
                     .some(
                         (slot) => this.changes.isUploaded() || this.shown.play()!.offline || !this.changes.hasOnlyNewFiles(slot),
                     ),
-            save: () => this.save(),
+            save: () => this.saveOnTheWay(),
             canSave: () => this.canSave(),
             getDelay: () => this.getSaveDelay(),
         },
@@ -107,6 +109,7 @@ export class AddonModQuizAnswers {
     /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
     private readonly behind = new Set<number>();
     private catchingUp?: Promise<void>;
+    private wasRefused = false;
 
     constructor(private readonly shown: AddonModQuizShown) {}
 
@@ -264,6 +267,19 @@ export class AddonModQuizAnswers {
         await this.offline.noteSent(attempt.id, stored, siteId);
         // What is stored would hide what the site makes of the answer. Those to other questions still wait to be sent.
         await this.offline.removeQuestionsAndAnswers(attempt.id, slot ? [slot] : [], siteId);
+    }
+
+    private async saveOnTheWay(): Promise<void> {
+        try {
+            await this.save();
+            this.wasRefused = false;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error) && !this.wasRefused) {
+                this.wasRefused = true;
+                this.shown.noteRefusal?.(error);
+            }
+            throw error;
+        }
     }
 
     private async save(): Promise<void> {

@@ -3,6 +3,8 @@ import { inject, Service } from '@angular/core';
 import { CoreCanceledError } from '@classes/canceled-error';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModQuizAccessRuleDelegate } from '../../providers/access-rules-delegate';
 import { AddonModQuizProvider } from '../../providers/quiz';
@@ -33,12 +35,20 @@ export interface AddonModQuizOpened {
 @Service()
 export class AddonModQuizAttemptOpener {
     private readonly clock = inject(CoreSiteClockProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sync = inject(AddonModQuizSyncProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
-    async open(quiz: AddonModQuizQuizWSData, siteId: string, screen: CoreScreen): Promise<AddonModQuizOpened> {
+    /** @param isContinuing Whether the user only wants to go on with an attempt, and not to begin one. */
+    async open(
+        quiz: AddonModQuizQuizWSData,
+        siteId: string,
+        screen: CoreScreen,
+        isContinuing = false,
+    ): Promise<AddonModQuizOpened> {
         const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
         const options = this.getOptions({ quiz, offline, siteId });
         // Its times may have been changed, and the user is about to agree to them.
@@ -63,6 +73,11 @@ export class AddonModQuizAttemptOpener {
 
         const getAccess = ({ id }: AddonModQuizAttemptWSData) => this.quizzes.getAttemptAccessInformation(quiz.id, id, options);
         const openAttempt = this.quizzes.getOpenAttempt(attempts);
+        if (isContinuing && !openAttempt) {
+            // It was handed in on another device. The next one may be the last, or count instead.
+            this.dom.showToast('addon.mod_quiz.warningattemptfinished', true);
+            throw new CoreCanceledError();
+        }
         // Asked together with the page that proves the rules, so that the questions wait for one answer and not for two.
         const earlyAccess = openAttempt && getAccess(openAttempt);
         earlyAccess?.catch(() => undefined);
@@ -89,6 +104,35 @@ export class AddonModQuizAttemptOpener {
             page: preflight.page,
             access: earlyAccess ?? getAccess(attempt),
         };
+    }
+
+    /**
+     * Asks anew what the rules want to know of an attempt under way, if that has changed, such as the password. Gives whether it had.
+     * Fails as cancelled when the user does not say it.
+     */
+    async renew({ attempt, preflightData, quiz, siteId }: AddonModQuizPlay, screen: CoreScreen): Promise<boolean> {
+        const options = this.getOptions({ quiz, offline: false, siteId });
+        const [accessInfo, attempts] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getUserAttempts(quiz.id, options),
+        ]);
+        if (this.quizzes.getOpenAttempt(attempts)?.id !== attempt.id) {
+            return false;
+        }
+        const title = 'addon.mod_quiz.continueattemptquiz';
+        const preflight = { quiz, accessInfo, preflightData, attempt, title, siteId, isLeft: () => screen.isGone };
+        try {
+            await this.helper.validatePreflightData(preflight);
+
+            return false;
+        } catch (error) {
+            if (!this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+        }
+        await this.helper.getAndCheckPreflightData(preflight);
+
+        return true;
     }
 
     /** Whether its rules, as far as they are known, ask something before an attempt, such as for a password. */

@@ -119,6 +119,8 @@ interface LastAnswers {
 export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     readonly quizId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
+    /** Whether to go on with an attempt, and to begin none. */
+    readonly isContinuing = input<boolean>();
 
     protected readonly play = signal<AddonModQuizPlay | undefined>(undefined);
     protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
@@ -187,6 +189,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         questions: this.questions,
         list: this.list,
         form: () => this.form()?.nativeElement,
+        noteRefusal: (error) => void this.utils.ignoreErrors(this.passRules(error)),
     });
     protected readonly autoSave = this.answers.autoSave;
     private readonly overview = new AddonModQuizOverview(this.play, this.autoSave);
@@ -197,6 +200,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private knownEnd = 0;
     /** Whether another page is in front of this one, or it is gone. */
     private isCovered = false;
+    /** Asks the user what the rules want to know by now. */
+    private renewing?: Promise<boolean>;
     /** Hands the attempt in, or did so last. */
     private ending?: Promise<void>;
     /** Whether the attempt was handed in, or is beyond that. */
@@ -254,7 +259,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** What stands on the page is handed in before it is left. People are asked only if something would be lost. */
     async ionViewCanLeave(): Promise<void> {
-        await this.utils.ignoreErrors(this.handInPage());
+        await this.utils.ignoreErrors(this.insist(() => this.handInPage()));
     }
 
     @CoreReads()
@@ -267,7 +272,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             this.quiz.set(quiz);
-            const { access, page, play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
+            const { access, page, play, rules } = await this.opener.open(quiz, this.siteId, this.screen, this.isContinuing());
             const { attempt } = play;
             if (this.screen.isGone) {
                 // The clock of an attempt that began just now runs all the same.
@@ -418,8 +423,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** @param page -1 for the summary. */
-    protected changePage(page: number, slot?: number): Promise<void> {
-        return this.work(async () => {
+    protected async changePage(page: number, slot?: number): Promise<void> {
+        let isHandedIn = false;
+        const task = async () => {
             const isShown = this.summary() ? page === SUMMARY : page === this.play()!.attempt.currentpage;
             if (isShown || (page !== SUMMARY && !this.canReturn())) {
                 if (isShown && slot) {
@@ -428,22 +434,20 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
                 return;
             }
-            try {
-                await (this.summary() ? undefined : this.answers.handIn());
-            } catch (error) {
-                this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
-
-                return;
-            }
+            await (this.summary() ? undefined : this.answers.handIn());
+            isHandedIn = true;
             void this.followEnd();
-            try {
-                await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
-                this.goTo(slot);
-            } catch (error) {
-                this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
+            await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
+            this.goTo(slot);
+        };
+        try {
+            await this.insist(() => this.work(task));
+        } catch (error) {
+            this.screen.showError(error, `addon.mod_quiz.${isHandedIn ? 'errorgetquestions' : 'errorsaveattempt'}`);
+            if (isHandedIn) {
                 void this.answers.catchUp();
             }
-        });
+        }
     }
 
     protected async openNavigation(): Promise<void> {
@@ -465,7 +469,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     protected async behaviourButtonClicked(button: CoreQuestionField): Promise<void> {
         try {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
-            await this.work(async () => {
+            const task = async () => {
                 await this.answers.press(button);
                 this.keepHeight();
                 // What was read before does not know of it.
@@ -473,7 +477,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 if (this.play()!.offline) {
                     await this.utils.ignoreErrors(this.overview.read(CoreSitesReadingStrategy.OnlyNetwork));
                 }
-            });
+            };
+            await this.insist(() => this.work(task));
             const tell = () => void this.list()?.tellResult(getQuestionSlotFromName(button.name));
             afterNextRender(tell, { injector: this.injector });
         } catch (error) {
@@ -487,7 +492,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
                 await this.dom.showConfirm(this.translate.instant('addon.mod_quiz.confirmclose'));
             }
-            await this.end({ finish: true });
+            await this.insist(() => this.end({ finish: true }));
         } catch (error) {
             this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
         }
@@ -695,6 +700,29 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.questions.set([]);
         this.summary.set(questions);
         void this.utils.ignoreErrors(this.quizzes.logViewAttemptSummary(this.play()!));
+    }
+
+    /** Does what the site takes only from those who know a rule of the quiz that has changed: once more, when they have said it. */
+    private async insist(task: () => Promise<void>): Promise<void> {
+        try {
+            await task();
+        } catch (error) {
+            if (!(await this.passRules(error))) {
+                throw error;
+            }
+            await task();
+        }
+    }
+
+    /** Gives whether that was why the site refused something, and is seen to. After the end the site must not be asked. */
+    private async passRules(refusal: unknown): Promise<boolean> {
+        const play = this.play();
+        if (!play || play.offline || this.isOver || this.isPast() || !this.utils.isWebServiceError(refusal)) {
+            return false;
+        }
+        this.renewing ??= this.opener.renew(play, this.screen).finally(() => (this.renewing = undefined));
+
+        return this.renewing;
     }
 
     /** Does one thing after another, while the page cannot be changed. */
