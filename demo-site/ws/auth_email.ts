@@ -29,7 +29,7 @@ export const auth_email_get_signup_settings = fn(
                 categoryname: 'About you',
                 sortorder: 1,
                 required: 0,
-                locked: 0,
+                locked: 1,
                 visible: 2,
                 forceunique: 0,
                 signup: 1,

@@ -27,7 +27,7 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
             return;
         }
 
-        const isRequired = this.utils.isTrueOrOne(field.required) && !this.utils.isTrueOrOne(field.locked);
+        const isRequired = this.utils.isTrueOrOne(field.required) && !this.disabled();
         this.control = new FormControl(
             { value: this.getInitialValue(field), disabled: this.disabled() },
             isRequired ? this.getRequiredValidator() : null,

@@ -54,7 +54,8 @@ export class CoreUserProfileFieldComponent implements OnInit {
             courseId: this.courseId(),
             ...(edit && {
                 signup,
-                disabled: isTrue(field.locked ?? false),
+                // Who signs up gives it its value, and may have to.
+                disabled: !signup && isTrue(field.locked ?? false),
                 form: this.form(),
                 registerAuth: this.registerAuth(),
             }),
