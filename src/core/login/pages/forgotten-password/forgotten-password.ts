@@ -13,8 +13,13 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../providers/login-helper';
+
+const REFUSED = 'dataerror';
+/** What a site answers if it has written to nobody, or does not want to say whether it has. */
+const UNCERTAIN = [REFUSED, 'emailpasswordconfirmmaybesent'];
 
 /** Asks a site to send the user a link for a new password. */
 @Component({
@@ -49,6 +54,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('resetFormEl');
 
     ngOnInit(): void {
@@ -68,7 +74,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
         const modal = this.domUtils.showModalLoading('core.sending', true);
         try {
             const answer = await this.request(account);
-            if (answer.status === 'dataerror') {
+            if (answer.status === REFUSED) {
                 void this.domUtils.showErrorModalDefault(answer.warnings?.[0], 'core.login.nameoremailrequired', true);
             } else {
                 this.domUtils.triggerFormSubmittedEvent(form, true);
@@ -85,9 +91,24 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
         void this.nav.leave(this.page);
     }
 
-    private request(account: string): Promise<CoreLoginPasswordResetResponse> {
-        return account.includes('@')
-            ? this.loginHelper.requestPasswordReset(this.siteUrl(), undefined, account)
-            : this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+    private async request(account: string): Promise<CoreLoginPasswordResetResponse> {
+        if (!account.includes('@')) {
+            return this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+        }
+        const answer = await this.loginHelper.requestPasswordReset(this.siteUrl(), undefined, account);
+        if (!UNCERTAIN.includes(answer.status)) {
+            return answer;
+        }
+        try {
+            // Some schools have such usernames, which are nobody's address.
+            const other = await this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+
+            return other.status === REFUSED ? answer : other;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return answer;
+            }
+            throw error;
+        }
     }
 }
