@@ -93,7 +93,12 @@ test('the site policy comes first, and can be refused', async ({ app, site }) =>
     await expectNames(app);
     await policy.getByRole('button', { name: 'Cancel' }).click();
 
+    site.control.fail('cut', 'tool_mobile_get_config');
     await app.getByText('Ivo Petrov').click();
+    await expect(policy.getByRole('button', { name: 'Cancel' })).toBeVisible();
+    await expectNames(app);
+    site.control.behave();
+    await policy.getByRole('button', { name: 'Try again' }).click();
     await policy.getByRole('button', { name: 'I have read it and agree' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await expect(courseButton(app)).toBeVisible();

@@ -9,6 +9,7 @@ import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { promiseWorks } from '@providers/utils/promises';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginSignOn } from './sign-on';
@@ -39,6 +40,7 @@ export class CoreLoginSession {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly signOn = inject(CoreLoginSignOn);
 
@@ -193,14 +195,17 @@ export class CoreLoginSession {
         await this.navigation.goToSiteInitialPage();
     }
 
-    /** The address of the policy. Fails with nothing when there is none. */
+    /** The address of the policy. Fails with nothing when there is none, and with an error while the site cannot tell. */
     async getSitePolicy(siteId?: string): Promise<string> {
         const site = await this.sites.getSite(siteId);
         // It may have been changed just now, which is why the user is asked.
-        const policy = await site.getConfig('sitepolicy', true).catch(async () => {
+        const policy = await site.getConfig('sitepolicy', true).catch(async (reason?: Partial<CoreWSError>) => {
+            if (reason && !reason.errorcode) {
+                throw reason;
+            }
             const settings = await this.ws
                 .callAjax<{ sitepolicy?: string }>('auth_email_get_signup_settings', {}, { siteUrl: site.getURL() })
-                .catch(() => undefined);
+                .catch((error) => (this.utils.isWebServiceError(error) ? undefined : Promise.reject(error)));
 
             return settings?.sitepolicy;
         });

@@ -8,8 +8,10 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreSitesProvider } from '@providers/sites';
@@ -29,6 +31,7 @@ import { CoreLoginHelperProvider } from '../../providers/login-helper';
         CoreBackButtonComponent,
         CoreIframeComponent,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -46,6 +49,9 @@ export class CoreLoginSitePolicyPage implements OnInit {
     protected readonly sitePolicy = signal('');
     protected readonly showInline = signal(false);
     protected readonly policyLoaded = signal(false);
+
+    /** Whoever reads the policy is left in peace. */
+    protected readonly screen = new CoreContentScreen(() => undefined);
 
     private readonly nav = inject(NavController);
     private readonly sites = inject(CoreSitesProvider);
@@ -73,14 +79,21 @@ export class CoreLoginSitePolicyPage implements OnInit {
             const mimetype = await this.utils.getMimeTypeFromUrl(policy).catch(() => undefined);
             const extension = mimetype && this.mimetypes.getExtension(mimetype, policy);
             this.showInline.set(extension === 'html' || extension === 'htm');
-            this.policyLoaded.set(true);
+            this.screen.loadError.set('');
         } catch (error) {
             // Whoever did not want to wait may be in another account by now.
-            if (this.sites.getCurrentSite() === this.currentSite) {
-                void this.domUtils.showErrorModalDefault(error, 'core.login.errorgetpolicy', true);
-                await this.cancel();
+            if (this.sites.getCurrentSite() !== this.currentSite) {
+                return;
             }
+            if (!error) {
+                void this.domUtils.showErrorModal('core.login.errorgetpolicy', true);
+
+                return this.cancel();
+            }
+            // Below this page there may be something that the user is writing.
+            this.screen.showLoadError(error, 'core.login.errorgetpolicy');
         }
+        this.policyLoaded.set(true);
     }
 
     async accept(): Promise<void> {
