@@ -117,6 +117,11 @@ export class CoreLoginHelperProvider {
         return this.navigation.redirect(page, params, siteId);
     }
 
+    /** The same for those who have agreed to leave the account that is open. */
+    changeAccount(page: string, params: NavParams, siteId: string): Promise<void> {
+        return this.navigation.changeAccount(page, params, siteId);
+    }
+
     /** Has whatever leads on next open a page, if it has none of its own. */
     wantPage(page?: string, params?: NavParams): void {
         this.navigation.wantPage(page, params);

@@ -226,9 +226,14 @@ export class CoreLoginNavigation {
                 : this.app.getRootNavController().setRoot('CoreLoginSitesPage'));
         } else if (this.sites.isCurrentSite(siteId)) {
             await this.loadPageInMainMenu(page, params);
-        } else if (!(await this.canLeaveAccount())) {
-            return;
-        } else if (this.sitePlugins.hasSitePluginsLoaded) {
+        } else if (await this.canLeaveAccount()) {
+            await this.changeAccount(page, params, siteId);
+        }
+    }
+
+    /** Leaves the open account for a page in another one, without a question. */
+    async changeAccount(page: string, params: NavParams, siteId: string): Promise<void> {
+        if (this.sitePlugins.hasSitePluginsLoaded) {
             // Logging out starts the app again, which then goes there.
             this.app.storeRedirect(siteId, page, params);
             await this.sites.logout();

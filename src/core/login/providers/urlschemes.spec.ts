@@ -25,6 +25,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         treatUserTokenError: vi.fn(),
         goToNoSitePage: vi.fn(),
         goToSiteInitialPage: vi.fn(),
+        changeAccount: vi.fn(),
         tellWhoIsLoggedIn: vi.fn(),
         isUser: vi.fn(async (_fullName: string) => true),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
@@ -219,18 +220,21 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(sites.getCurrentSite()?.getToken()).toBe(own.token);
         });
 
+        const page = ['CoreUserProfilePage', { userId: 3 }] as const;
+
         it.each([
-            ['student', ['CoreUserProfilePage', { userId: 3 }], 0],
+            ['to where the user was', 'student', true, 'goToSiteInitialPage', [undefined, ...page], 0],
             // The browser knew somebody else.
-            ['teacher', [], 1],
-        ])('leads back to where the user was, and %s to no place of another', async (username, place, questions) => {
+            ['to no place of another', 'teacher', true, 'changeAccount', ['', {}, expect.any(String)], 1],
+            ['on whoever leaves one account for another', 'teacher', false, 'changeAccount', [...page, expect.any(String)], 1],
+        ] as const)('leads %s', async (_, username, isRenewal, way, place, questions) => {
             const siteId = await logIn(school.url);
-            const [pageName, pageParams] = ['CoreUserProfilePage', { userId: 3 }];
-            const token = await getToken(username);
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token, pageName, pageParams, siteId });
+            const [pageName, pageParams] = page;
+            const launch = { siteUrl: school.url, pageName, pageParams, ...(isRenewal && { siteId }) };
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ ...launch, token: await getToken(username) });
             await handle(answer);
 
-            expect(loginHelper.goToSiteInitialPage.mock.lastCall?.slice(1)).toEqual(place);
+            expect(loginHelper[way].mock.lastCall).toEqual(place);
             expect(loginHelper.isUser).toHaveBeenCalledTimes(questions);
             // Only somebody else takes the place of what is being written.
             expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(questions);

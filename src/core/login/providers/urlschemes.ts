@@ -331,12 +331,14 @@ export class CoreCustomURLSchemesProvider {
         { siteUrl, siteId, pageName, pageParams }: CoreCustomURLData,
         isRenewal: boolean,
     ): Promise<void> {
-        await this.sites.addAccount(account);
+        const isOtherOpen = this.sites.isLoggedIn() && !this.sites.isCurrentSite(account.id);
+        await this.sites.addAccount(account, !isOtherOpen);
         await this.browserLogins.note(siteUrl, account.id).catch(() => undefined);
         // Work must not go on in the account of somebody else.
-        await (siteId && !isRenewal
-            ? this.loginHelper.goToSiteInitialPage()
-            : this.loginHelper.goToSiteInitialPage(undefined, pageName, pageParams));
+        const [page, params] = siteId && !isRenewal ? [] : [pageName, pageParams];
+        await (isOtherOpen
+            ? this.loginHelper.changeAccount(page ?? '', params ?? {}, account.id)
+            : this.loginHelper.goToSiteInitialPage(undefined, page, params));
     }
 
     private async whileLoading<T>(work: Promise<T>): Promise<T> {
