@@ -256,11 +256,11 @@ export class NavController {
         return this.isTransitioning() || this.getParts().some((part) => part.mayRefuse());
     }
 
-    /** Whether any page holds something that would go with it. */
+    /** Whether any page, also on the stacks that pages hold, has something that would go with it. */
     async hasBegun(): Promise<boolean> {
-        const parts = this.stack().flatMap((page) => this.getParts(page));
+        const parts = new Set([...this.stack().flatMap((page) => this.getParts(page)), ...this.children]);
 
-        return (await Promise.all(parts.map((part) => part.hasBegun()))).includes(true);
+        return (await Promise.all([...parts].map((part) => part.hasBegun()))).includes(true);
     }
 
     /** Called by the view when its pages changed. */

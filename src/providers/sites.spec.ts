@@ -556,6 +556,16 @@ describe('CoreSitesProvider', () => {
         await expect(sites.getLoggedInSitesIds()).resolves.toEqual([other]);
     });
 
+    it('ends the session of whoever leaves where the site wants that, also when somebody else logs in over it', async () => {
+        school.control.forceLogout();
+        const student = await logIn(school.url);
+        const teacher = await logIn(school.url, 'teacher');
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([teacher]);
+        expect((await sites.getSite(student)).getToken()).toBe('');
+        await sites.logout();
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([]);
+    });
+
     it('refuses a site that became too old, and shrugs at one that does not answer', async () => {
         const id = await logIn(school.url);
         events.length = 0;

@@ -341,7 +341,9 @@ export class CoreSitesProvider {
             .catch((error) => this.logger.error('The current account could not be stored', error));
         if (this.announcedId && this.announcedId !== siteId) {
             // A browser may bring somebody else than the one whose session had ended.
-            this.announceLogout(this.announcedId);
+            const left = this.announcedId;
+            await this.endSession(left);
+            this.announceLogout(left);
         }
         this.announcedId = siteId;
         this.events.trigger(CoreEventsProvider.LOGIN, {}, siteId);
@@ -349,24 +351,17 @@ export class CoreSitesProvider {
 
     /** Leaves the current account, which stays stored. */
     async logout(): Promise<void> {
-        const site = this.currentSite;
-        const siteId = site?.getId();
+        const siteId = this.currentSite?.getId();
         this.currentSite = undefined;
 
-        try {
-            if (site && siteId) {
-                // If that cannot be recorded, the next start opens the account again, or asks for its password.
-                const leaving = this.accounts
-                    .clearCurrentId()
-                    .catch((error) => this.logger.error('The current account could not be left', error));
-                await this.utils.allPromises([leaving, site.endsOnLeaving() ? this.setSiteLoggedOut(siteId, true) : undefined]);
-            }
-        } catch (error) {
-            // Whoever comes next must not find the account open without a word.
-            void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordevicefull', true);
-        } finally {
-            this.announceLogout(siteId);
+        if (siteId) {
+            // If that cannot be recorded, the next start opens the account again, or asks for its password.
+            const leaving = this.accounts
+                .clearCurrentId()
+                .catch((error) => this.logger.error('The current account could not be left', error));
+            await Promise.all([leaving, this.endSession(siteId)]);
         }
+        this.announceLogout(siteId);
     }
 
     /** Loads the account that was current when the app ran last. Works once. */
@@ -530,10 +525,14 @@ export class CoreSitesProvider {
     /**
      * Fails, after telling the user, when a site needs a newer app.
      *
-     * @param siteId The stored account whose site it is, if any: it is logged out then. No other account is touched.
+     * @param siteId The stored account whose site it is, if any: it is logged out then, unless somebody is in the middle of something
+     * there. No other account is touched.
      */
     async checkApplication(config?: CoreSitePublicConfig, siteId?: string): Promise<void> {
         if (!config || !this.updateNotice.isNeeded(config)) {
+            return;
+        }
+        if (this.isCurrentSite(siteId) && (await this.updateNotice.mustWait())) {
             return;
         }
 
@@ -601,6 +600,18 @@ export class CoreSitesProvider {
     /** The presets to lay over those of a read. */
     getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
         return getReadingStrategyPreSets(strategy);
+    }
+
+    /** Ends the session of an account that is left, where its site wants that. Never fails. */
+    private async endSession(siteId: string): Promise<void> {
+        try {
+            if ((await this.getSite(siteId)).endsOnLeaving()) {
+                await this.setSiteLoggedOut(siteId, true);
+            }
+        } catch (error) {
+            // Whoever comes next must not find the account open without a word.
+            void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordevicefull', true);
+        }
     }
 
     private announceLogout(siteId?: string): void {

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
+import { hasBegunForm } from '@navigation/unsaved-form';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -25,6 +26,11 @@ export class CoreSiteUpdateNotice {
         const required = config?.tool_mobile_minimumversion;
 
         return !!required && convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname);
+    }
+
+    /** Nobody is thrown out of an exam, or loses what they write. Who goes on learns of it later: this is found out again and again. */
+    async mustWait(): Promise<boolean> {
+        return this.app.isMainMenuOpen() && ((await hasBegunForm()) || (await this.app.getRootNavController().hasBegun()));
     }
 
     /** @param isLoggingOut Whether the user loses an account's session by this. */

@@ -29,6 +29,7 @@ import { CoreLoginHelperProvider } from '../providers/login-helper';
 import { CoreLoginStart } from '../providers/start';
 import { CoreLoginCredentialsPage } from './credentials/credentials';
 import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
+import { CoreLoginForgottenPasswordPage } from './forgotten-password/forgotten-password';
 import { CoreLoginInitPage } from './init/init';
 import { CoreLoginReconnectPage } from './reconnect/reconnect';
 import { CoreLoginSitePage } from './site/site';
@@ -38,6 +39,7 @@ import { CoreLoginSitesPage } from './sites/sites';
 const pages: Type<unknown>[] = [
     CoreLoginCredentialsPage,
     CoreLoginEmailSignupPage,
+    CoreLoginForgottenPasswordPage,
     CoreLoginInitPage,
     CoreLoginReconnectPage,
     CoreLoginSitePage,
@@ -352,6 +354,60 @@ describe('Login pages', () => {
         await vi.waitUntil(async () => (await sites.getSite(student)).isLoggedOut());
         expect(sites.getCurrentSiteId()).toBe(other);
         await college.close();
+    });
+
+    it('asks for a newer app only when nobody is thrown out of an exam by that', async () => {
+        const siteId = await logIn(school.url);
+        const config = { tool_mobile_minimumversion: '99.0' };
+        await stack.controller.setRoot('CoreMainMenuPage');
+        const tab = new TestStack(stack.controller);
+        tab.hooks = { TestExam: { ionViewCanLeave: () => true } };
+        await tab.controller.setPages([{ name: 'TestExam' }, { name: 'TestGlossary' }]);
+        TestBed.inject(CoreAppProvider).setMainMenuOpen(1, true);
+        await sites.checkApplication(config, siteId);
+
+        // Nor does it matter that the session has ended meanwhile.
+        await stack.controller.push('CoreLoginReconnectPage');
+        vi.spyOn(await sites.getSite(siteId), 'getPublicConfig').mockResolvedValue(config);
+        const page = create(CoreLoginReconnectPage, { siteId, infoSiteUrl: school.url }).componentInstance;
+        await vi.waitUntil(() => page['config'] === config);
+        expect(sites.getCurrentSite()?.isLoggedOut()).toBe(false);
+        expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
+
+        await tab.controller.setRoot('TestGlossary');
+        await expect(sites.checkApplication(config, siteId)).rejects.toThrow();
+        expect(sites.isLoggedIn()).toBe(false);
+    });
+
+    it('keeps whoever is asked for the policy in the account while the site cannot be reached', async () => {
+        await logIn(school.url);
+        school.control.fail('cut', '*');
+        const page = create(CoreLoginSitePolicyPage).componentInstance;
+        await vi.waitUntil(() => page['screen'].loadError());
+        expect(sites.isLoggedIn()).toBe(true);
+
+        school.control.behave();
+        await page.fetchSitePolicy();
+        expect([page['screen'].loadError(), page['sitePolicy']()]).toEqual(['', expect.stringContaining('/user/policy.php')]);
+    });
+
+    it.each([
+        ['wren@school', 'wren.abara@example.org', 'wren@school'],
+        ['wren@example.com', 'wren@example.com', 'wren@example.com'],
+        ['wren', 'wren.b@example.org', 'wren.b@example.org'],
+    ])('has a site write to %s at %s, who has typed %s', async (username, email, account) => {
+        const names = { firstname: 'Wren', lastname: 'Abara' };
+        const ws = TestBed.inject(CoreWSProvider);
+        await ws.callAjax(
+            'auth_email_signup_user',
+            { username, email, password: 'quenlark-demo', ...names },
+            { siteUrl: school.url },
+        );
+        const before = school.control.mails().length;
+        const page = create(CoreLoginForgottenPasswordPage, { siteUrl: school.url, username: account }).componentInstance;
+        await page.resetPassword();
+        expect(school.control.mails()[before]).toMatchObject({ to: email });
+        expect(page['notice']()).toContain('an email should have been sent');
     });
 
     it('sends no password to a site that wants the login in a browser', async () => {

@@ -246,9 +246,10 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
 
         try {
-            await this.sites.checkApplication(config);
+            await this.sites.checkApplication(config, this.siteId());
         } catch {
-            return this.cancel();
+            // That leads to the accounts.
+            return;
         }
         this.logoUrl.set(this.loginHelper.getLogoUrl(config));
         this.getDataFromConfig(config);
