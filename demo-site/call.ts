@@ -92,8 +92,9 @@ export class Call {
     }
 
     /** Makes an area hold exactly what the user left in a draft area, as saving a form does. */
-    takeDraft(draftId: number, area: string): SiteFile[] {
-        const drafts = this.draftFiles(draftId);
+    takeDraft(draftId: number, area: string, maxbytes = 0): SiteFile[] {
+        // What is too big is left out without a word.
+        const drafts = this.draftFiles(draftId).filter(({ content }) => !maxbytes || content.length <= maxbytes);
         this.site.filesIn(area).forEach((file) => this.site.removeFile(file));
 
         return drafts.map((file) => this.site.addFile({ ...file, area }));

@@ -125,7 +125,7 @@ export function save(call: Call, module: Module, entry: Entry, sent: SentValue[]
 }
 
 function enter(call: Call, module: Module, entry: Entry, place: number, values: Values): void {
-    const { type } = fieldsOf(module)[place];
+    const { type, param3 } = fieldsOf(module)[place];
     const area = areaOf(module, entry.id, place);
     const set = (content: string, content1?: string) => entry.contents.set(place, [content, content1]);
     const main = values.get('');
@@ -147,7 +147,7 @@ function enter(call: Call, module: Module, entry: Entry, place: number, values: 
             break;
         case 'file':
         case 'picture': {
-            const [file] = call.takeDraft(Number(values.get('file') ?? 0), area);
+            const [file] = call.takeDraft(Number(values.get('file') ?? 0), area, Number(param3));
             if (file && type === 'picture') {
                 call.site.addFile({ ...file, filename: `thumb_${file.filename}` });
             }

@@ -158,35 +158,52 @@ describe('Databases', () => {
         expect((await getBooks()).get('Lost and fo und')?.id).toBe(entry.id);
     });
 
+    const findDrawing = async () => {
+        const { instance } = await tests.getModule(PLANTS);
+        const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
+
+        return { fields, drawing: fields.find(({ type }) => type === 'file')! };
+    };
+
+    /** Hands in a plant with a drawing. */
+    const draw = async (entryid: number, content: string) => {
+        const { instance, course } = await tests.getModule(PLANTS);
+        const { fields, drawing } = await findDrawing();
+        const folder = TestBed.inject(AddonModDataOfflineProvider).getEntryFieldFolder(
+            Number(instance),
+            entryid,
+            drawing.id,
+            tests.siteId,
+        );
+        const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/holly.txt', content);
+        const files = await TestBed.inject(CoreFileUploaderProvider).storeFilesToUpload(folder, [file]);
+
+        return TestBed.inject(AddonModDataSyncProvider).outbox.submit({
+            dataid: Number(instance),
+            courseid: course!,
+            groupid: 0,
+            action: 'add',
+            entryid,
+            fields: [...writeSubfields(fields[0].id, { '': 'Sea holly' }), ...writeSubfields(drawing.id, { file: files })],
+            timemodified: Date.now(),
+        });
+    };
+
+    it('refuse an entry with a file that is too big by now: the site would leave it out without a word', async () => {
+        await expect(draw(-5000, 'blue '.repeat(50_000))).rejects.toMatchObject({
+            message: expect.stringContaining('Maximum size'),
+        });
+        expect(countCalls('mod_data_add_entry')).toBe(0);
+    });
+
     it('get both of two entries that differ by no more than their files', async () => {
         const { control } = tests.site;
-        const { instance, course } = await tests.getModule(PLANTS);
-        const fields = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
-        const drawing = fields.find(({ type }) => type === 'file')!;
-        const hand = async (entryid: number, content: string) => {
-            const folder = TestBed.inject(AddonModDataOfflineProvider).getEntryFieldFolder(
-                Number(instance),
-                entryid,
-                drawing.id,
-                tests.siteId,
-            );
-            const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/holly.txt', content);
-            const files = await TestBed.inject(CoreFileUploaderProvider).storeFilesToUpload(folder, [file]);
-
-            return TestBed.inject(AddonModDataSyncProvider).outbox.submit({
-                dataid: Number(instance),
-                courseid: course!,
-                groupid: 0,
-                action: 'add',
-                entryid,
-                fields: [...writeSubfields(fields[0].id, { '': 'Sea holly' }), ...writeSubfields(drawing.id, { file: files })],
-                timemodified: Date.now(),
-            });
-        };
+        const { instance } = await tests.getModule(PLANTS);
+        const { drawing } = await findDrawing();
         control.fail('truncated', 'mod_data_add_entry', 1);
-        await hand(-5000, 'blue');
+        await draw(-5000, 'blue');
         control.fail('cut', 'mod_data_add_entry', 1);
-        await hand(-5001, 'yellow');
+        await draw(-5001, 'yellow');
         await syncNow();
         const { entries } = (await control.act('student', 'mod_data_get_entries', {
             databaseid: instance,

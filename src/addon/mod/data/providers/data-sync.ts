@@ -252,7 +252,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** Puts draft areas in the place of files. */
     private async upload(
         row: AddonModDataOfflineAction,
-        { siteId, once }: CoreOutboxSending<AddonModDataOfflineAction>,
+        { siteId, fresh, once }: CoreOutboxSending<AddonModDataOfflineAction>,
     ): Promise<AddonModDataSubfieldValue[]> {
         const values: AddonModDataSubfieldValue[] = [];
         for (const { shown: _, ...entry } of row.fields) {
@@ -263,6 +263,12 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 continue;
             }
             const folder = this.offline.getEntryFieldFolder(row.dataid, row.entryid, fieldid, siteId);
+            if (value.offline) {
+                const fields = await this.databases.getFields(row.dataid, fresh);
+                const size = Number(fields.find(({ id }) => id === Number(fieldid))?.param3);
+                const files = await this.uploader.getStoredFilesFromOfflineFilesObject(value, folder);
+                await this.uploader.checkLimits(files, { size }, siteId);
+            }
             const draftId =
                 value.online.length + value.offline
                     ? await once(String(fieldid), () =>
