@@ -188,7 +188,9 @@ const kinds: Record<string, SentWorkKind> = {
         sentBy: 'mod_assign_save_submission',
         make: async (assignid, courseid) => {
             const sync = TestBed.inject(AddonModAssignSyncProvider);
-            const { lastattempt } = await TestBed.inject(AddonModAssignProvider).getSubmissionStatus(assignid);
+            const assignments = TestBed.inject(AddonModAssignProvider);
+            const assign = await assignments.getAssignmentById(courseid, assignid);
+            const { lastattempt } = await assignments.getSubmissionStatusWithRetry(assign);
             const time = Number(lastattempt?.submission?.timemodified ?? 0);
             const written = (text: string) => ({ onlinetext_editor: { text: `<p>${text}</p>`, format: 1, itemid: 0 } });
 

@@ -27,6 +27,7 @@ import {
     gradingStatusOf,
     groupOf,
     hasOwnRecord,
+    isBegun,
     memoryOf,
     newAttempt,
     settingsOf,
@@ -78,12 +79,14 @@ export const mod_assign_get_submission_status = fn(
         const module = call.instance('assign', assignid);
         const user = findStudent(call, module, userid);
         const isStudent = studentsOf(call.site, module).includes(user);
+        // Who looks for the first time has the record begun, and is told of it from the next time on.
+        const isFirstLook = user.id === call.user.id && !isBegun(call.site, module, user.id);
         const earlier = isStudent ? attemptsOf(call.site, module, user.id).slice(0, -1) : [];
         const feedback = isStudent ? feedbackRecord(call, module, user) : undefined;
 
         return {
             ...(teaches(call, module) ? { gradingsummary: gradingSummary(call, module, groupid) } : {}),
-            ...(isStudent ? { lastattempt: lastAttempt(call, module, user) } : {}),
+            ...(isStudent ? { lastattempt: lastAttempt(call, module, user, isFirstLook) } : {}),
             ...(feedback ? { feedback } : {}),
             // In no order that anybody promised.
             previousattempts: earlier.toReversed().map((attempt) => {
@@ -222,7 +225,7 @@ export const mod_assign_save_submission = fn(
     },
     (call, { assignmentid, plugindata: { onlinetext_editor: written, files_filemanager: draft, sounding } }) => {
         const module = call.instance('assign', assignmentid);
-        const { drafts, maxfiles, team, wordlimit } = settingsOf(module);
+        const { drafts, maxbytes, maxfiles, team, wordlimit } = settingsOf(module);
         const attempt = attemptsOf(call.site, module, call.user.id).at(-1)!;
         const obstacle = findObstacle(module, call.user.id, attempt);
         const words = written?.text.replace(/<[^>]+>/g, ' ').match(/\S+/g) ?? [];
@@ -242,7 +245,7 @@ export const mod_assign_save_submission = fn(
             }
         }
         if (draft !== undefined) {
-            call.takeDraft(draft, filesArea(module, attempt));
+            call.takeDraft(draft, filesArea(module, attempt), maxbytes);
         }
         attempt.sounding = sounding ?? attempt.sounding;
         attempt.status = drafts ? 'draft' : 'submitted';
@@ -334,7 +337,7 @@ function grade(call: Call, module: Module, student: User, given: Grading): void 
     }
     const points = gradeOf(call.site, module, student.id, number)?.grade;
     const hasFailed = reopen === 'untilpass' && number === last && points !== undefined && points < pass;
-    if (hasFailed || (given.addattempt && reopen !== 'none')) {
+    if (hasFailed || (given.addattempt && reopen === 'manual')) {
         attempts.push(newAttempt(call.site, last + 1, 'reopened'));
     }
 }

@@ -6,6 +6,7 @@ import {
     attemptsOf,
     feedbackArea,
     filesArea,
+    findLastGrade,
     findObstacle,
     gradeOf,
     gradingStatusOf,
@@ -68,7 +69,7 @@ export function assignRecord(call: Call, module: Module): Record<string, unknown
             }),
             ...config('assignsubmission', 'file', {
                 maxfilesubmissions: settings.maxfiles,
-                maxsubmissionsizebytes: 10 * 1024 * 1024,
+                maxsubmissionsizebytes: settings.maxbytes,
                 filetypeslist: settings.filetypes,
             }),
             ...['comments', 'file', 'editpdf'].flatMap((plugin) => config('assignfeedback', plugin, { enabled: 1 })),
@@ -110,7 +111,7 @@ export function attemptRecord(call: Call, module: Module, attempt: Attempt, owne
 }
 
 /** How far a student is, as the student sees it. */
-export function lastAttempt(call: Call, module: Module, user: User): Record<string, unknown> {
+export function lastAttempt(call: Call, module: Module, user: User, isFirstLook: boolean): Record<string, unknown> {
     const { site } = call;
     const settings = settingsOf(module);
     const group = groupOf(site, module, user.id);
@@ -123,7 +124,7 @@ export function lastAttempt(call: Call, module: Module, user: User): Record<stri
     const hasContent = !!last.text || site.filesIn(filesArea(module, last)).length > 0;
 
     return {
-        ...(own
+        ...(own && !isFirstLook
             ? {
                   submission: attemptRecord(
                       call,
@@ -133,7 +134,7 @@ export function lastAttempt(call: Call, module: Module, user: User): Record<stri
                   ),
               }
             : {}),
-        ...(settings.team ? { teamsubmission: attemptRecord(call, module, last, { groupid: group?.id }) } : {}),
+        ...(settings.team && !isFirstLook ? { teamsubmission: attemptRecord(call, module, last, { groupid: group?.id }) } : {}),
         ...(group && settings.team ? { submissiongroup: group.id } : {}),
         submissiongroupmemberswhoneedtosubmit: last.status === 'draft' ? missing : [],
         submissionsenabled: settings.plugins.some((plugin) => plugin !== 'comments'),
@@ -218,11 +219,19 @@ export function feedbackRecord(call: Call, module: Module, user: User): Record<s
     const teaches = call.site.teaches(call.user, module.course);
     const { blind, workflow } = settingsOf(module);
     const isReleased = !workflow || gradingStatusOf(call.site, module, user.id) === 'released';
-    if (!grade || !isReleased || (teaches && blind)) {
+    const isShown = isReleased && !(teaches && blind);
+    if (!grade || !isShown) {
         // Graders write into plug-ins, so they get those of a grade that is still to come.
         const empty: Grade = { id: 0, user: user.id, attempt: last.number, grader: 0, modified: 0, comment: '' };
+        const plugins = feedbackPlugins(call, module, empty);
+        // Until then the gradebook has that of the attempt before.
+        const earlier = isShown ? findLastGrade(call.site, module, user.id) : undefined;
 
-        return teaches ? { gradefordisplay: '-', gradeddate: 0, plugins: feedbackPlugins(call, module, empty) } : undefined;
+        return earlier
+            ? { gradefordisplay: displayGrade(module, earlier), gradeddate: earlier.modified, plugins }
+            : teaches
+              ? { gradefordisplay: '-', gradeddate: 0, plugins }
+              : undefined;
     }
 
     return {

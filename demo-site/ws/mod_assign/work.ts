@@ -35,6 +35,8 @@ export interface AssignSettings {
     plugins: string[];
     wordlimit: number;
     maxfiles: number;
+    /** Of each file. */
+    maxbytes: number;
     filetypes: string;
     /** Ids of students who cannot change their work any more. */
     locked: number[];
@@ -61,6 +63,7 @@ const defaults: AssignSettings = {
     plugins: ['onlinetext', 'file', 'comments'],
     wordlimit: 0,
     maxfiles: 5,
+    maxbytes: 10 * 1024 * 1024,
     filetypes: '',
     locked: [],
     outcomes: [],
@@ -163,11 +166,18 @@ export function findStudent(call: Call, module: Module, id: number): User {
     return user;
 }
 
+/** Under which name the attempts of a student are kept or, where groups hand in, those of the student's group. */
+const getOwner = (site: SiteState, module: Module, userId: number): string =>
+    settingsOf(module).team ? `group${groupOf(site, module, userId)?.id ?? 0}` : `user${userId}`;
+
+/** Whether anybody has looked at a student's work yet. */
+export const isBegun = (site: SiteState, module: Module, userId: number): boolean =>
+    memoryOf(site, module).attempts.has(getOwner(site, module, userId));
+
 /** The attempts of a student or, where groups hand in, of the student's group. The first is begun when somebody looks. */
 export function attemptsOf(site: SiteState, module: Module, userId: number, isOwn = false): Attempt[] {
     const { attempts } = memoryOf(site, module);
-    const isTeam = settingsOf(module).team && !isOwn;
-    const key = isTeam ? `group${groupOf(site, module, userId)?.id ?? 0}` : `user${userId}`;
+    const key = isOwn ? `user${userId}` : getOwner(site, module, userId);
     const known = attempts.get(key) ?? [];
     if (!known.length) {
         attempts.set(key, known);
@@ -221,6 +231,14 @@ export const gradeOf = (site: SiteState, module: Module, userId: number, attempt
     memoryOf(site, module)
         .grades.get(userId)
         ?.find((grade) => grade.attempt === attempt);
+
+/** The grade of the latest attempt that has one. */
+export const findLastGrade = (site: SiteState, module: Module, userId: number): Grade | undefined =>
+    memoryOf(site, module)
+        .grades.get(userId)
+        ?.filter(({ grade }) => grade !== undefined)
+        .sort((one, other) => one.attempt - other.attempt)
+        .at(-1);
 
 /** Where the marking of a student's last attempt is. */
 export function gradingStatusOf(site: SiteState, module: Module, userId: number): string {

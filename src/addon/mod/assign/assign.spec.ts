@@ -105,7 +105,7 @@ describe('Assignments', () => {
             TestBed.inject(AddonModAssignFeedbackDelegate).handlersInitPromise,
         ]);
         // What was seen once is there without a connection.
-        await findAssign(LETTER);
+        await assignments().getSubmissionStatusWithRetry(await findAssign(LETTER));
         tests.site.control.forgetRequests();
     });
 
@@ -237,6 +237,18 @@ describe('Assignments', () => {
         const { element } = await tests.open<AddonModAssignIndexComponent>(name);
         await vi.waitUntil(() => element.querySelector('dl'));
         expect(element.querySelector('.addon-mod-assign-feedback')?.textContent).toBeUndefined();
+    });
+
+    it('show a student who may try again why', async () => {
+        const name = 'Sketches of a stone';
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid: (await findAssign(name)).id,
+            userid: TestBed.inject(CoreSitesProvider).getCurrentSiteUserId(),
+            jsonformdata: JSON.stringify('grade=8&addattempt=1&applytoall=0&assignfeedbackcomments_editor[text]=Draw it again.'),
+        });
+        const { element } = await tests.open<AddonModAssignIndexComponent>(name);
+        await vi.waitUntil(() => element.textContent.includes('Draw it again.'));
+        expect(element.querySelector('.addon-mod-assign-grade')?.textContent).toContain('8.00');
     });
 
     it('offer groups that a grader was given since, once they are refreshed', async () => {
@@ -703,6 +715,25 @@ describe('Assignments', () => {
         expect(refused.text).toBe(`<p>${fullname}: 12</p><p>12</p>`);
     });
 
+    it('give no grade to work that the grader has not seen', async () => {
+        const userid = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+        const name = 'Sketches of a stone';
+        const { id, course } = await findAssign(name);
+        const handIn = (text: string) =>
+            tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: id, plugindata: written(text) });
+        await handIn('<p>A stone</p>');
+        await logIn(tests.site.url, 'teacher');
+        await assignments().getSubmissionStatus(id, { userId: userid });
+        setOnline(false);
+        expect(await assignments().submitGradingForm(id, userid, course, 5, 0, false, '', false, {}, {})).toBe(false);
+        await handIn('<p>A better stone</p>');
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+        const [refused] = await getRefused(name);
+        expect(refused.warning).toContain('The work was changed on the site meanwhile.');
+        expect([refused.text, await getGivenGrade(id, userid)]).toEqual([expect.stringContaining(': 5'), NaN]);
+    });
+
     it.each([
         [undefined, 16],
         ['cut', 16],
@@ -1092,6 +1123,42 @@ describe('Assignments', () => {
             await vi.waitUntil(() => screen.loaded());
             await vi.waitUntil(() => getForm()!['submission']()?.attemptnumber === 1);
             await vi.waitUntil(() => getForm()!['values']()?.addAttempt === false);
+        });
+
+        it('show work that has changed since it was opened before they are given for it', async () => {
+            const assign = await findAssign('Sketches of a stone');
+            const { userid } = (await tests.site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+            const handIn = (text: string) =>
+                tests.site.control.act('student', 'mod_assign_save_submission', {
+                    assignmentid: assign.id,
+                    plugindata: written(text),
+                });
+            await handIn('<p>A stone</p>');
+            const fixture = TestBed.createComponent(AddonModAssignSubmissionComponent);
+            const inputs = { courseId: assign.course, moduleId: assign.cmid, submitId: userid };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            const screen = fixture.componentInstance;
+            screen['isRoomy'].set(true);
+            await vi.waitUntil(() => screen['grading']()?.['loaded']());
+            const form = screen['grading']()!;
+            form['change']({ points: '11' });
+            await handIn('<p>A better stone</p>');
+
+            expect(await form.submitGrade()).toBe(false);
+            await vi.waitUntil(() => (fixture.nativeElement as HTMLElement).textContent.includes('A better stone'));
+            expect(form['values']()!.points).toBe('11');
+            expect([await form.submitGrade(), await getGrade(assign.id, userid)]).toEqual([true, 11]);
+        });
+
+        it.each([
+            ['manual', true],
+            ['untilpass', false],
+        ])('let a student try again only where that is for graders to say: %s', async (reopen, canAddAttempt) => {
+            const name = 'Sketches of a stone';
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { reopen } });
+            const { form } = await open(name);
+            expect(form['canAddAttempt']()).toBe(canAddAttempt);
         });
 
         it.each(['a member', 'the one whose grade went to all'])(

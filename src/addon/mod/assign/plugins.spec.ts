@@ -116,6 +116,29 @@ describe('What students hand in and get back', () => {
         expect(await readSite()).toEqual({ text: '<p>Three</p>', files: ['shell.txt', 'crab.txt'] });
     });
 
+    it.each(['opened', 'downloaded'])('can be begun offline where its assignment was only %s before', async (how) => {
+        const name = 'A letter to the harbour master';
+        const module = await tests.getModule(name);
+        const readStored = async () => {
+            const { id } = await TestBed.inject(AddonModAssignProvider).getAssignment(module.course!, module.id);
+            const stored = { readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+
+            return TestBed.inject(AddonModAssignProvider).getSubmissionStatus(id, stored);
+        };
+        if (how === 'opened') {
+            await tests.open<AddonModAssignIndexComponent>(name);
+            await vi.waitUntil(async () => (await readStored()).lastattempt!.submission);
+        } else {
+            await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course, true);
+        }
+        setOnline(false);
+        const { assign, readSite, save } = await edit(name);
+        expect(await save('Dear Sir')).toBe(false);
+        setOnline(true);
+        expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(assign.id, tests.siteId)).warnings).toEqual([]);
+        expect((await readSite()).text).toBe('<p>Dear Sir</p>');
+    });
+
     it('is refused before anything is sent if it has too many words, or two files of one name', async () => {
         const { assign, save, setFiles, userId } = await edit();
         tests.site.control.forgetRequests();
@@ -186,6 +209,7 @@ describe('What students hand in and get back', () => {
     it.each([
         ['no files', { plugins: ['onlinetext', 'comments'] }],
         ['fewer files', { maxfiles: 1 }],
+        ['smaller files', { maxbytes: 8 }],
     ])('comes back with its files, before any is uploaded, where %s are taken by now', async (_, settings) => {
         const { assign, setFiles, save, readSite } = await edit();
         setOnline(false);

@@ -72,9 +72,15 @@ export class AddonModAssignOfflineProvider {
             onlinegradeddate: integer,
             /** What the grader had given before, to the student or to a whole group: it is no change that the grader has not seen. */
             groupgrades: json<AddonModAssignGivenGrade[] | null>(),
+            /** When the work had last been changed on the site, as far as the grader knew. Nothing where that is not known. */
+            onlinetimemodified: json<number | null>(),
         },
         ['assignid', 'userid'],
-        withNewColumn(AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE, 'groupgrades', 'AddonModAssignOfflineGrades'),
+        withNewColumn(
+            AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE,
+            ['groupgrades', 'onlinetimemodified'],
+            'AddonModAssignOfflineGrades',
+        ),
     );
 
     private readonly files = inject(CoreFileProvider);
@@ -196,6 +202,7 @@ export class AddonModAssignOfflineProvider {
         pluginData: AddonModAssignPluginData = {},
         onlineGradedDate = 0,
         groupGrades: AddonModAssignGivenGrade[] = [],
+        onlineTimemodified: number | null = null,
     ): AddonModAssignOfflineGradeEntry {
         return {
             assignid: assignId,
@@ -211,6 +218,7 @@ export class AddonModAssignOfflineProvider {
             timemodified: getLastSecond(),
             onlinegradeddate: onlineGradedDate,
             groupgrades: groupGrades,
+            onlinetimemodified: onlineTimemodified,
         };
     }
 

@@ -178,10 +178,10 @@ export abstract class AddonModAssignReading {
         options?: CoreActivityWSOptions,
     ): Promise<AddonModAssignKnownGrade | undefined> {
         if (feedback?.grade) {
-            const { grade } = feedback.grade;
-            const isGraded = statuses.isGrade(grade) || statuses.isGiven({ ...feedback, gradeddate: 0 });
-
-            return { grade, gradeddate: isGraded ? statuses.getGradedDate(feedback) : 0 };
+            return {
+                grade: feedback.grade.grade,
+                gradeddate: statuses.isOfLastAttempt(feedback) ? statuses.getGradedDate(feedback) : 0,
+            };
         }
         const isUngraded = !assign.markingworkflow && lastattempt?.gradingstatus !== statuses.GradingStatus.graded;
         if (isUngraded || statuses.isBlindMarking(assign)) {
@@ -271,7 +271,10 @@ export abstract class AddonModAssignReading {
         });
     }
 
-    /** Asks the site itself if what is stored has no submission: it may be older than that. */
+    /**
+     * Asks the site once more if it tells of no submission: what is stored may be older than that, and sites begin one when its owner looks
+     * for the first time. Without it nobody can write offline.
+     */
     async getSubmissionStatusWithRetry(
         assign: AddonModAssignAssign,
         options: AddonModAssignSubmissionStatusOptions = {},
@@ -279,8 +282,9 @@ export abstract class AddonModAssignReading {
         const all = { cmId: assign.cmid, ...options };
         const status = await this.getSubmissionStatus(assign.id, all);
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-        const isFresh = options.readingStrategy === readingStrategy;
-        if (isFresh || statuses.getSubmissionObjectFromAttempt(assign, status.lastattempt)) {
+        const isOld = options.readingStrategy !== readingStrategy;
+        const isMissing = !statuses.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+        if (!isMissing || !(isOld || status.lastattempt?.canedit)) {
             return status;
         }
 

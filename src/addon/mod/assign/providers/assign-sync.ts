@@ -26,6 +26,7 @@ import type {
     AddonModAssignFeedback,
     AddonModAssignKnownGrade,
     AddonModAssignStanding,
+    AddonModAssignSubmission,
     AddonModAssignSubmissionStatus,
 } from './records';
 import { getFeedbackOfEarlier, getGradedDate, getOwner, isBlindMarking, isGiven, SubmissionStatus } from './statuses';
@@ -205,7 +206,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return ['', ...scale.split(',').map((grade) => grade.trim())].indexOf(selected.trim() || '') || 0;
     }
 
-    /** Fails if somebody has given another grade since the grader saw how the student was graded, unless the site has this one already. */
+    /**
+     * Fails if the student has handed in something else since the grader looked at it, or somebody has given another grade, unless the site
+     * has this one already.
+     */
     async sendGrade(
         row: AddonModAssignOfflineGradeEntry,
         { siteId, wasTaken }: Pick<CoreOutboxSending<AddonModAssignOfflineGradeEntry>, 'siteId' | 'wasTaken'>,
@@ -238,7 +242,12 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         siteId: string,
         wasTaken: boolean,
     ): Promise<AddonModAssignOfflineGradeEntry> {
-        const { known, feedback, isOver } = await this.readStatus(row, askSite(siteId));
+        const { known, feedback, isOver, work } = await this.readStatus(row, askSite(siteId));
+        const hasHandedIn = !!work && work.status !== SubmissionStatus.new;
+        if (!wasTaken && hasHandedIn && work.timemodified > (row.onlinetimemodified ?? Infinity)) {
+            // The grade would be newer than work that nobody has looked at, which would then count as graded.
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+        }
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
         const isOwn =
             (this.hasGrade(known, row) && this.findComments(feedback, row) === true) ||
@@ -361,15 +370,18 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         known?: AddonModAssignKnownGrade;
         feedback?: AddonModAssignFeedback;
         isOver: boolean;
+        /** Unless the attempt is over: then nobody can change it any more. */
+        work?: AddonModAssignSubmission;
     }> {
         const { assign, standing } = await this.readStanding(row, how);
         const { status, userId } = standing;
         const graded = getGradedAttempt(row);
-        const last = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt)?.attemptnumber;
+        const work = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+        const last = work?.attemptnumber;
         if (last === undefined || last <= graded) {
             const known = await this.assignments.getKnownGrade(assign, userId, status, how);
 
-            return { standing, known, feedback: status.feedback, isOver: false };
+            return { standing, known, feedback: status.feedback, isOver: false, work };
         }
         const earlier = status.previousattempts?.find(({ attemptnumber }) => attemptnumber === graded);
         const feedback = getFeedbackOfEarlier(earlier ?? { attemptnumber: graded });

@@ -17,7 +17,7 @@ import {
 } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
-import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
+import type { AddonModAssignGradeValue, AddonModAssignPluginData, AddonModAssignSubmissionStatus } from './records';
 import { getGradedDate, GradingStatus, SubmissionStatus } from './statuses';
 
 /** What a grader gives, in the order in which the functions take it. */
@@ -68,6 +68,8 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     static readonly WARN_GROUPS_OPTIONAL = 'warnoptional';
     static readonly UNLIMITED_ATTEMPTS = -1;
     static readonly ATTEMPT_REOPEN_METHOD_NONE = 'none';
+    /** Graders say who may try again. Where it goes on until students pass, the grade alone decides. */
+    static readonly ATTEMPT_REOPEN_METHOD_MANUAL = 'manual';
 
     static readonly SUBMISSION_SAVED_EVENT = 'addon_mod_assign_submission_saved';
     static readonly SUBMITTED_FOR_GRADING_EVENT = 'addon_mod_assign_submitted_for_grading';
@@ -162,7 +164,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     }
 
     /**
-     * Gives whether the site has the grade, or fails when it refuses it, or has a newer one than the grader saw.
+     * Gives whether the site has the grade, or fails when it refuses it, or has a newer grade or newer work than the grader saw.
      *
      * @param userId What `getStudentKey` gives.
      * @param gradedDate When the student was graded, as the form showed it.
@@ -183,14 +185,17 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
+        const seen = await this.getSeenStatus(assignId, userId, siteId);
+        const { submission, teamsubmission } = seen?.lastattempt ?? {};
+        const workDate = seen ? ((teamsubmission ?? submission)?.timemodified ?? 0) : null;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
-            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate);
+            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate, [], workDate);
             await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });
             await this.utils.ignoreErrors(AddonModAssignSync.instance.enterGrade(row, siteId));
 
             return true;
         }
-        const known = gradedDate ?? (await this.getKnownGradedDate(assignId, userId, siteId));
+        const known = gradedDate ?? getGradedDate(seen?.feedback);
         const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
         const earlier = waiting.find((row) => row.userid === userId);
         const toAll = waiting.filter(({ applytoall }) => applytoall);
@@ -202,11 +207,16 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         const ofGroups = toAll
             .filter((row) => row === earlier || mates.includes(row.userid))
             .map((row) => ({ grade: row.grade, plugindata: row.plugindata }));
-        const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known, [
-            ...(earlier?.groupgrades ?? []),
-            ...ofGroups,
-            ...(this.given.get(key) ?? []),
-        ]);
+        const groupGrades = [...(earlier?.groupgrades ?? []), ...ofGroups, ...(this.given.get(key) ?? [])];
+        const row = this.offline.createGrade(
+            assignId,
+            userId,
+            courseId,
+            ...values,
+            earlier?.onlinegradeddate ?? known,
+            groupGrades,
+            workDate,
+        );
         this.given.set(key, [{ grade, plugindata: pluginData }]);
         if (earlier?.applytoall && !applyToAll) {
             await AddonModAssignSync.instance.handOnGroupGrade(earlier, addAttempt, siteId);
@@ -269,13 +279,16 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         }
     }
 
-    /** When the user was graded, as the grader has seen it. */
-    private async getKnownGradedDate(assignId: number, studentKey: number, siteId: string): Promise<number> {
+    /** How the work of a student and its grade stand, as the grader has seen it. */
+    private async getSeenStatus(
+        assignId: number,
+        studentKey: number,
+        siteId: string,
+    ): Promise<AddonModAssignSubmissionStatus | undefined> {
         const who = { userId: Math.abs(studentKey), isBlind: studentKey < 0 };
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
-        const status = await this.getSubmissionStatus(assignId, { ...who, ...stored }).catch(() => undefined);
 
-        return getGradedDate(status?.feedback);
+        return this.getSubmissionStatus(assignId, { ...who, ...stored }).catch(() => undefined);
     }
 
     /** Fails with the first of the warnings that the site answers. */

@@ -134,6 +134,10 @@ export const getFeedbackOfEarlier = ({ grade, feedbackplugins }: AddonModAssignP
 /** Whether there is anything to read. What comes without a grade may have no date. */
 export const isGiven = ({ gradeddate, plugins }: AddonModAssignFeedback): boolean => !!gradeddate || !!plugins?.some(hasContent);
 
+/** Whether it is feedback to the last attempt. The date alone may still be that of a grade for the one before. */
+export const isOfLastAttempt = (feedback: AddonModAssignFeedback): boolean =>
+    isGrade(feedback.grade?.grade) || isGiven({ ...feedback, gradeddate: 0 });
+
 const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean =>
     !!editorfields?.some(({ text }) => !CoreTextUtils.instance.htmlIsBlank(text)) ||
     !!fileareas?.some((area) => area?.files?.length);

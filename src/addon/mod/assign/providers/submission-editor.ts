@@ -100,13 +100,13 @@ export class AddonModAssignSubmissionEditor {
     ): Promise<AddonModAssignSubmissionStatus> {
         const site = await this.sites.getSite(siteId);
         const options = { userId, isBlind, cmId: assign.cmid, siteId };
-        const read = (readingStrategy: CoreSitesReadingStrategy, filter?: boolean) =>
-            this.assignments.getSubmissionStatus(assign.id, { ...options, filter, readingStrategy });
-        const reading = read(CoreSitesReadingStrategy.OnlyNetwork, false);
+        const fresh = { ...options, filter: false, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const reading = this.assignments.getSubmissionStatusWithRetry(assign, fresh);
         if (!(await site.outlasts(reading, PATIENCE)) && (await this.utils.promiseWorks(reading))) {
             return reading;
         }
-        const status = await read(CoreSitesReadingStrategy.PreferCache);
+        const stored = { ...options, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        const status = await this.assignments.getSubmissionStatus(assign.id, stored);
         const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
 
         if (submission && !(await this.originals.enter(assign, submission, siteId))) {

@@ -36,7 +36,7 @@ import {
     WORKFLOW_STATES,
 } from './grade-form';
 
-const { ATTEMPT_REOPEN_METHOD_NONE, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
+const { ATTEMPT_REOPEN_METHOD_MANUAL, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
 /** What a grader has begun, and when the student was graded before that. */
 type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number };
@@ -68,6 +68,8 @@ export class AddonModAssignGradingComponent {
     readonly graderName = input('');
     /** The site has the grade, or it waits to be sent. Gives whether the student gets another attempt with it. */
     readonly graded = output<boolean>();
+    /** The site refused the grade, and knows more of the student than is shown. */
+    readonly outdated = output<void>();
     /** The grader has entered the grade, and wants to give it. */
     readonly done = output<void>();
 
@@ -113,11 +115,11 @@ export class AddonModAssignGradingComponent {
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
     );
     protected readonly canAddAttempt = computed(() => {
-        const { attemptreopenmethod = ATTEMPT_REOPEN_METHOD_NONE, maxattempts = UNLIMITED_ATTEMPTS } = this.assign();
+        const { attemptreopenmethod, maxattempts = UNLIMITED_ATTEMPTS } = this.assign();
         const attempts = (this.submission()?.attemptnumber ?? 0) + 1;
 
         return (
-            attemptreopenmethod !== ATTEMPT_REOPEN_METHOD_NONE && (maxattempts === UNLIMITED_ATTEMPTS || attempts < maxattempts)
+            attemptreopenmethod === ATTEMPT_REOPEN_METHOD_MANUAL && (maxattempts === UNLIMITED_ATTEMPTS || attempts < maxattempts)
         );
     });
 
@@ -339,6 +341,7 @@ export class AddonModAssignGradingComponent {
             this.gradedDate = form.gradedDate;
             this.keepDraft();
         }
+        this.outdated.emit();
     }
 
     private keepDraft(): void {

@@ -16,7 +16,8 @@ import {
     getFeedbackOfEarlier,
     getSubmissionObjectFromAttempt,
     getSubmissionStatusColor,
-    isGiven,
+    isOfLastAttempt,
+    isSubmissionOpen,
     SubmissionStatus,
 } from '../../providers/statuses';
 
@@ -71,16 +72,19 @@ export function describeStanding(
     const { status, timemodified: time } = submission;
     const isDraft = status === SubmissionStatus.draft;
     const isSubmitted = status === SubmissionStatus.submitted;
-    const waitsForOthers = isDraft && !!lastattempt?.submissiongroupmemberswhoneedtosubmit?.length && !lastattempt.cansubmit;
+    const describeDraft = () => {
+        if (!isSubmissionOpen(assign, { lastattempt })) {
+            return 'addon.mod_assign.nomoresubmissionsaccepted';
+        }
+        const waitsForOthers = !!lastattempt?.submissiongroupmemberswhoneedtosubmit?.length && !lastattempt.cansubmit;
+
+        return `addon.mod_assign.statedraft${waitsForOthers ? 'team' : ''}info`;
+    };
 
     return {
         icon: isSubmitted ? 'checkmark-circle' : isDraft ? 'create-outline' : 'refresh-outline',
         title: `addon.mod_assign.submissionstatus_${status}`,
-        info: isSubmitted
-            ? 'addon.mod_assign.statesubmittedinfo'
-            : isDraft
-              ? `addon.mod_assign.statedraft${waitsForOthers ? 'team' : ''}info`
-              : undefined,
+        info: isSubmitted ? 'addon.mod_assign.statesubmittedinfo' : isDraft ? describeDraft() : undefined,
         color: getSubmissionStatusColor(status),
         time,
     };
@@ -132,8 +136,13 @@ export function findPrevious({
 export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAssignFeedback | undefined {
     const { feedback } = status;
     const previous = findPrevious(status);
+    if (!previous?.grade || (feedback && isOfLastAttempt(feedback))) {
+        return feedback;
+    }
+    const earlier = getFeedbackOfEarlier(previous);
 
-    return previous?.grade && !(feedback && isGiven(feedback)) ? getFeedbackOfEarlier(previous) : feedback;
+    // Until the new attempt is graded the gradebook has the grade of the one before.
+    return { ...earlier, gradefordisplay: earlier.gradefordisplay ?? feedback?.gradefordisplay };
 }
 
 /** The grade as people read it; HTML. Sites write a dash where there is none. */

@@ -401,8 +401,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.screen.loadError.set('');
             if (this.isOthers()) {
                 void this.utils.ignoreErrors(this.sync.correctList(assign, status, this.submitId()!, this.siteId));
-            } else {
+            } else if (submission) {
                 void this.originals.store(assign, status, this.siteId);
+            } else if (status.lastattempt?.canedit) {
+                // The site has begun it only now.
+                void this.utils.ignoreErrors(this.assignments.getSubmissionStatusWithRetry(assign, { siteId: this.siteId }));
             }
         } catch (error) {
             if (this.loads.isOutdated(load)) {

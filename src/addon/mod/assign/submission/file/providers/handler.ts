@@ -182,7 +182,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         pluginData.files_filemanager = await this.helper.uploadOrStoreFiles(id, FOLDER_NAME, files, offline, userId, siteId);
     }
 
-    /** Fails if any of the files that waited is not there any more, or the assignment takes fewer by now. */
+    /** Fails if any of the files that waited is not there any more, or the assignment takes fewer or smaller ones by now. */
     async prepareSyncData(
         { course, id }: AddonModAssignAssign,
         _submission: AddonModAssignSubmission,
@@ -200,12 +200,15 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         if (waiting) {
             const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
             const assign = await this.assignments.getAssignmentById(course, id, fresh);
-            const max = Number(this.helper.getPluginConfig(assign, 'assignsubmission', this.type)['maxfilesubmissions']);
+            const config = this.helper.getPluginConfig(assign, 'assignsubmission', this.type);
+            const max = Number(config['maxfilesubmissions']);
             if (max > 0 && waiting.online.length + waiting.offline > max) {
                 // Nobody but the student can say which of them matter.
                 throw CoreWSError.refused(this.translate.instant('addon.mod_assign.toomanyfiles', { $a: max }));
             }
             const folder = await this.getFolder(id, userid, siteId);
+            const files = await this.uploader.getStoredFilesFromOfflineFilesObject(waiting, folder);
+            await this.uploader.checkLimits(files, { size: Number(config['maxsubmissionsizebytes']) }, siteId);
             pluginData.files_filemanager = await once('files', () =>
                 this.uploader.uploadStoredFiles(waiting, folder, AddonModAssignProvider.COMPONENT, id, siteId),
             );
