@@ -94,6 +94,38 @@ describe('Choices', () => {
         clock.mockRestore();
     });
 
+    it.each(['Harbour', undefined])('leave what was chosen elsewhere meanwhile, whatever was done offline: %s', async (text) => {
+        const { instance } = await tests.getModule(BEACH);
+        const choiceid = Number(instance);
+        const chooseElsewhere = (place: number) =>
+            tests.site.control.act('student', 'mod_choice_submit_choice_response', {
+                choiceid,
+                responses: [choiceid * 100 + place],
+            });
+        await chooseElsewhere(1);
+        const { element, screen } = await open(BEACH);
+        setOnline(false);
+        if (text) {
+            pick(element, text);
+            press(element, 'Save');
+        } else {
+            press(element, 'Remove');
+            await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        }
+        await vi.waitUntil(() => screen.hasOffline() && !screen.isSending());
+        await chooseElsewhere(3);
+        setOnline(true);
+        await syncNow();
+        expect([await getAnswer(BEACH), await getWaiting()]).toEqual([['The cove behind the lighthouse'], []]);
+        await vi.waitUntil(() => element.textContent.includes('Your choice was changed elsewhere meanwhile.'));
+        await vi.waitFor(() => expect(getPicked(element)).toEqual(['The cove behind the lighthouse']));
+
+        // Now they have seen it.
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitFor(async () => expect(await getAnswer(BEACH)).toEqual(['South beach']));
+    });
+
     it('are taken back without a network, also before the answer was ever sent', async () => {
         const { element, screen } = await open(BEACH);
         const takeBack = async () => {

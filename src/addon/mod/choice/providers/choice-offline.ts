@@ -19,7 +19,7 @@ export class AddonModChoiceOfflineProvider {
             responses: json<number[]>(),
             /** 1 if those options, or all if there are none, are to be taken back. */
             deleting: integer,
-            /** The answers that the site had, as the user saw them, where there can be several: of them only the changes are sent. */
+            /** The answers that the site had, as the user saw them. Earlier versions of the app did not always note them. */
             shown: json<number[] | null>(),
         },
         withNewColumn(TABLE, 'shown', 'AddonModChoiceOfflineProvider'),

@@ -4,6 +4,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import { askSite } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxSending } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws/error';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { enterResponse, enterVote } from '../classes/own-vote';
@@ -17,6 +18,9 @@ function mergeAnswers(current: ReadonlySet<number>, { responses, shown }: AddonM
 
     return [...new Set([...[...current].filter((id) => responses.includes(id) || !before.includes(id)), ...added])];
 }
+
+const isSameChoice = (chosen: ReadonlySet<number>, ids: readonly number[]): boolean =>
+    chosen.size === ids.length && ids.every((id) => chosen.has(id));
 
 /** Sends the answers that were given to choices offline. */
 @Service()
@@ -65,13 +69,19 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Gives the answers that the site has then, unless some were taken back. */
     private async send(
         response: AddonModChoiceOfflineResponse,
-        { siteId, wasTaken }: CoreOutboxSending<AddonModChoiceOfflineResponse>,
+        { siteId, wasTaken, isAwaited }: CoreOutboxSending<AddonModChoiceOfflineResponse>,
     ): Promise<number[] | undefined> {
-        const { choiceid, responses, deleting, shown } = response;
+        const { choiceid, courseid, responses, deleting, shown } = response;
+        // What an earlier version brought there was not shown, but is the user's own, and may have been taken back since.
+        const mayDiffer = !!shown && !wasTaken;
+        const canMerge =
+            mayDiffer && !deleting && (await this.choices.records.find(courseid, 'id', choiceid, { siteId })).allowmultiple;
+        const current = canMerge || (mayDiffer && !isAwaited) ? await this.getChosen(choiceid, siteId) : undefined;
+        if (current && !canMerge && ![shown!, deleting ? [] : responses].some((known) => isSameChoice(current, known))) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_choice.changedelsewhere'));
+        }
         if (!deleting) {
-            // What an earlier version brought there was not shown, but is the user's own, and may have been taken back since.
-            const current = shown && !wasTaken && (await this.getChosen(choiceid, siteId));
-            const all = current ? mergeAnswers(current, response) : responses;
+            const all = current && canMerge ? mergeAnswers(current, response) : responses;
             await (all.length
                 ? this.choices.submitResponseOnline(choiceid, all, siteId)
                 : this.choices.deleteResponsesOnline(choiceid, [], siteId));
@@ -99,7 +109,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
 
         const wanted = response.shown && !wasTaken ? mergeAnswers(chosen, response) : responses;
 
-        return chosen.size === wanted.length && wanted.every((id) => chosen.has(id));
+        return isSameChoice(chosen, wanted);
     }
 
     /** What the user has chosen on the site; nothing if it does not tell. */

@@ -137,7 +137,7 @@ export class AddonModChoiceProvider {
     /**
      * Sends the user's answer, or keeps it for later. Gives whether the site has it; fails when the site refuses it.
      *
-     * @param shown The answers that the user had before, where there can be several. Others that the site has by now stay.
+     * @param shown The answers that the user had before. What was chosen elsewhere since then is not replaced unseen.
      */
     async submitResponse(
         choiceId: number,
@@ -147,12 +147,7 @@ export class AddonModChoiceProvider {
         siteId = this.sites.getCurrentSiteId(),
         shown?: number[],
     ): Promise<boolean> {
-        const earlier = await this.offline.getResponse(choiceId, siteId).catch(() => undefined);
-        // Whoever has taken all back chooses anew, whatever the site still has.
-        const known = earlier ? (earlier.shown ?? undefined) : shown;
-        const row = await this.offline.createResponse(choiceId, name, courseId, responses, false, siteId, undefined, known);
-
-        return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
+        return this.submit(choiceId, name, courseId, responses, false, siteId, shown);
     }
 
     /** The same for taking answers back: all of them if none are named. */
@@ -162,10 +157,9 @@ export class AddonModChoiceProvider {
         courseId: number,
         responses: number[] = [],
         siteId = this.sites.getCurrentSiteId(),
+        shown?: number[],
     ): Promise<boolean> {
-        const row = await this.offline.createResponse(choiceId, name, courseId, responses, true, siteId);
-
-        return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
+        return this.submit(choiceId, name, courseId, responses, true, siteId, shown);
     }
 
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -203,6 +197,23 @@ export class AddonModChoiceProvider {
 
     logView(choiceId: number, name?: string, siteId?: string): Promise<void> {
         return this.records.logActivityView(choiceId, name, siteId);
+    }
+
+    private async submit(
+        choiceId: number,
+        name: string,
+        courseId: number,
+        responses: number[],
+        isDeleting: boolean,
+        siteId: string,
+        shown?: number[],
+    ): Promise<boolean> {
+        const earlier = await this.offline.getResponse(choiceId, siteId).catch(() => undefined);
+        // What the user has seen since then is what waits here.
+        const known = earlier ? (earlier.shown ?? undefined) : shown;
+        const row = await this.offline.createResponse(choiceId, name, courseId, responses, isDeleting, siteId, undefined, known);
+
+        return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
     }
 }
 

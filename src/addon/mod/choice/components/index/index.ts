@@ -160,12 +160,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected save(): Promise<void> {
-        const { id, name, allowmultiple, allowupdate } = this.activity()!;
-        const shown = allowmultiple ? this.answered() : undefined;
+        const { id, name, allowupdate } = this.activity()!;
 
         return this.sendChoice({
             confirm: allowupdate ? undefined : () => this.domUtils.showConfirm(this.translate.instant('core.areyousure')),
-            send: () => this.choices.submitResponse(id, name, this.courseId(), this.chosen(), this.siteId, shown),
+            send: () => this.choices.submitResponse(id, name, this.courseId(), this.chosen(), this.siteId, this.answered()),
         });
     }
 
@@ -179,7 +178,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
                     this.translate.instant('addon.mod_choice.removemychoice'),
                     this.translate.instant('core.delete'),
                 ),
-            send: () => this.choices.deleteResponses(id, name, this.courseId(), [], this.siteId),
+            send: () => this.choices.deleteResponses(id, name, this.courseId(), [], this.siteId, this.answered()),
         });
     }
 
