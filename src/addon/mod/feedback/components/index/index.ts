@@ -9,6 +9,7 @@ import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
@@ -16,6 +17,7 @@ import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 
 import { analyse } from '../../classes/analysis';
@@ -47,6 +49,7 @@ const TABS = ['overview', 'analysis'] as const;
         CoreFormatDatePipe,
         CoreGroupChoiceComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreTabComponent,
         CoreTabsComponent,
         IonButton,
@@ -94,7 +97,9 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     protected readonly opens = computed(() => this.activity()!.timeopen > this.now());
     protected readonly closes = computed(() => this.activity()!.timeclose > this.now());
 
-    private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.groupId);
+    /** Of what people have answered: whoever wants to answer, or has just done so, can do without it. */
+    protected readonly analysisPart = new CoreContentScreen(() => this.hasTabs() && this.loadAnalysis());
+    private readonly shownGroup = new CoreCourseShownChoice(this.analysisPart, this.groupId);
 
     override async ngOnInit(): Promise<void> {
         this.screen.on(AddonModFeedbackProvider.FORM_SUBMITTED, ({ feedbackId, tab, offline }) => {
@@ -115,7 +120,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         const [page, isCompleted] = await Promise.all([
             isAsked ? this.feedbacks.getResumePage(id, options).catch(() => 0) : 0,
             isAsked && this.feedbacks.isCompletedOffline(id, options).catch(() => false),
-            access.canviewanalysis && this.loadAnalysis(id, coursemodule),
+            access.canviewanalysis && this.loadAnalysis(feedback),
         ]);
         if (access.cancomplete && !access.cansubmit) {
             // It was answered elsewhere: what was begun here must not count as unsent for ever.
@@ -159,11 +164,17 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         }
     }
 
-    private async loadAnalysis(id: number, moduleId: number): Promise<void> {
-        const info = await this.groups.getActivityGroupInfo(moduleId, false, undefined, this.siteId);
-        this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
-        await this.updateAnalysis(id, moduleId);
-        this.groupInfo.set(info);
+    /** Never fails. */
+    protected async loadAnalysis({ id, coursemodule } = this.activity()!): Promise<void> {
+        try {
+            const info = await this.groups.getActivityGroupInfo(coursemodule, false, undefined, this.siteId);
+            this.groupId.update((groupId) => this.groups.validateGroupId(groupId, info));
+            await this.updateAnalysis(id, coursemodule);
+            this.groupInfo.set(info);
+            this.analysisPart.loadError.set('');
+        } catch (error) {
+            this.analysisPart.showLoadError(error, this.fetchContentDefaultError);
+        }
     }
 
     private updateAnalysis(id: number, cmId: number): Promise<void> {
