@@ -2,6 +2,7 @@ import { TOO_FEW_RESPONSES } from '../../../src/addon/mod/feedback/constants.ts'
 import { activitiesOf, activityRecord, completeActivity } from '../../activities.ts';
 import type { Call } from '../../call.ts';
 import { notFound, SiteError } from '../../errors.ts';
+import { escapeHtml } from '../../filters.ts';
 import { bool, fn, int, list, oneOf, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
 import { fullName } from '../../people.ts';
@@ -189,7 +190,8 @@ const listAnswers = (response: Response | undefined, isFinished: boolean) => ({
         item,
         completed: isFinished ? response!.id : 0,
         tmp_completed: isFinished ? 0 : response!.id,
-        value,
+        // What was typed is stored as HTML.
+        value: escapeHtml(value),
     })),
     warnings: [],
 });
@@ -279,7 +281,7 @@ export const mod_feedback_get_responses_analysis = fn(
                     id: item.id,
                     name: call.name(item.name),
                     printval: printAnswer(item, response.answers.get(item.id)!),
-                    rawval: response.answers.get(item.id)!,
+                    rawval: escapeHtml(response.answers.get(item.id)!),
                 })),
             ...(isAnonymous
                 ? { number: response.number }

@@ -353,10 +353,12 @@ describe('Questionnaires', () => {
         const items = ['Why?', 'And then?'].map((name) => ({ typ: 'textfield', name, presentation: '30|255' }));
         tests.site.control.changeModule((await tests.getModule(COURSE)).id, { settings: { items, canRepeat: true } });
         const form = await openForm(COURSE);
-        await form.send(0, { 'Why?': 'Because.', 'And then?': 'Nothing.' });
-        await form.send(0, { 'Why?': 'For fun.' });
+        const read = async () => (await form.read(0)).map(({ value }) => value);
+        await form.send(0, { 'Why?': 'Because.', 'And then?': "I don't know: a < b." });
+        expect(await read()).toEqual(['Because.', "I don't know: a < b."]);
+        await form.send(0, { 'Why?': 'For "fun".' });
         setOnline(false);
-        expect((await form.read(0)).map(({ value }) => value)).toEqual(['For fun.', 'Nothing.']);
+        expect(await read()).toEqual(['For "fun".', "I don't know: a < b."]);
     });
 
     it('keep the rest of a page whose captcha needs a connection, without handing it in', async () => {
@@ -454,6 +456,21 @@ describe('Questionnaires', () => {
         await choosing;
         await fixture.whenStable();
         expect((fixture.nativeElement as HTMLElement).querySelector('h2')?.textContent).toContain('32');
+    });
+
+    it('say that they are answered also when what everybody did does not come', async () => {
+        await (await openForm(COURSE)).send(0, { 'How is the pace?': 2 });
+        tests.site.control.fail('cut', 'mod_feedback_get_analysis');
+        const { element, screen } = await tests.open<AddonModFeedbackIndexComponent>(COURSE);
+        expect(screen.loadError()).toBe('');
+        expect(element.textContent).toContain('You have answered this already.');
+        tests.site.control.behave();
+        const press = (selector: string, text: string) =>
+            [...element.querySelectorAll<HTMLElement>(selector)].find(({ textContent }) => textContent.includes(text))!.click();
+        press('[role=tab]', 'Analysis');
+        await vi.waitUntil(() => element.querySelector('core-load-error ion-button'));
+        press('core-load-error ion-button', 'Try again');
+        await vi.waitUntil(() => element.querySelector('core-chart'));
     });
 
     it('show those who have answered what everybody did, and keep nothing that was begun', async () => {

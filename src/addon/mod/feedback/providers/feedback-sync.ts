@@ -273,8 +273,8 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         const before = await this.feedbacks.getCurrentValues(feedbackid, stored).catch(() => []);
         const values = [
             ...before.filter(({ item }) => !given.has(Number(item))),
-            ...[...given].map(([item, value]) => ({ item, value: String(value) })),
-        ];
+            ...[...given].map(([item, value]) => ({ item, value })),
+        ].map(({ item, value }) => ({ item, value: this.textUtils.escapeHTML(value) }));
 
         change<{ responses: AddonModFeedbackWSValue[] }>(keys.unfinished, (known) => {
             known.responses = isCompleted ? [] : values;

@@ -4,6 +4,7 @@ import { CoreError } from '@classes/error';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { hasCaptcha, readFields, withoutCaptcha } from '../classes/answers';
@@ -69,6 +70,7 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModFeedbackOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
 
     /** Whether a site lets people answer in the app. */
     async isPluginEnabled(siteId?: string): Promise<boolean> {
@@ -294,7 +296,11 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
             options,
         );
 
-        return responses;
+        // Sites store what people typed as HTML.
+        return responses.map(({ item, value }) => ({
+            item,
+            value: typeof value === 'string' ? this.textUtils.decodeHTMLEntities(value) : value,
+        }));
     }
 
     /** All items with the user's answers, from what is stored if that is possible. */

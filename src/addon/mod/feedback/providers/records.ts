@@ -56,7 +56,7 @@ export interface AddonModFeedbackPageItems {
 export interface AddonModFeedbackWSValue {
     /** Id of the item. */
     item: number;
-    value: string;
+    value: string | number;
 }
 
 /** The answers of one page, by the names of the fields in the site's own form. */
