@@ -266,6 +266,19 @@ describe('Forms of workshops', () => {
         return { module, workshop, assessmentid, assess };
     };
 
+    it('show what was found last to who looks at an assessment again', async () => {
+        const { module, workshop, assessmentid, assess } = await findAssessment();
+        for (const comment of ['Good', 'Count them again.']) {
+            await assess('1', comment);
+            const fixture = TestBed.createComponent(AddonModWorkshopAssessmentStrategyComponent);
+            const inputs = { module, workshop, assessmentId: assessmentid };
+            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            fixture.autoDetectChanges();
+            await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toContain(comment));
+            fixture.destroy();
+        }
+    });
+
     it('take back no grade that was given elsewhere since, and offer what was written', async () => {
         const { module, workshop, assessmentid, assess } = await findAssessment();
         const open = async () => {

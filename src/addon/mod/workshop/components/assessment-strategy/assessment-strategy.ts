@@ -90,7 +90,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     /** Of which the course notes that something was done. */
     readonly module = input<CoreCourseModuleData>();
     readonly assessmentId = input.required<number>();
-    /** When the assessment was changed last, as the page shows it: what stands below a new grade must be new too. */
+    /** When the assessment was changed last, as the page shows it. */
     readonly modified = input<number>();
     /** Whether the user assesses; otherwise it only shows what somebody found. */
     readonly edit = input(false);
@@ -146,7 +146,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     /** The text with which it began, if that may lack languages. */
     private shownText: string | null = null;
     private shownModified?: number;
-    private isOutdated = false;
 
     protected readonly work = new CoreCourseActivityForm<AddonModWorkshopOfflineAssessment>({
         control: this.form,
@@ -257,7 +256,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     private reload(): void {
         if (!this.isEditing()) {
-            this.isOutdated = true;
             void this.work.load();
         }
     }
@@ -281,8 +279,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     private async load(row?: AddonModWorkshopOfflineAssessment): Promise<void> {
         const { id, strategy, coursemodule: cmId } = this.workshop();
-        const readingStrategy = this.isEditing() || this.isOutdated ? CoreSitesReadingStrategy.PreferNetwork : undefined;
-        const options = { cmId, siteId: this.work.siteId, readingStrategy };
+        // What stands below a new grade must be new too.
+        const options = { cmId, siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
         const [component, assessment, form] = await Promise.all([
             this.delegate.getComponentForPlugin(this.injector, strategy),
             this.isEditing() ? this.readAssessment() : this.workshops.getAssessment(id, this.assessmentId(), options),
