@@ -71,5 +71,16 @@ describe('A screen that people come back to', () => {
         comeBack(2);
         await new Promise((resolve) => setTimeout(resolve, 20));
         expect([load.mock.calls.length, site.control.calls()]).toEqual([1, []]);
+
+        // Somebody opens it on a train.
+        vi.setSystemTime(Date.now() + 60 * MINUTE);
+        site.control.changeModule(site.control.findModule('What came since'), { name: 'What came in a tunnel' });
+        setOnline(false);
+        const { componentInstance: opened } = TestBed.createComponent(CourseComponent);
+        await opened.load();
+        expect(opened.text).toContain('What came since');
+        setOnline(true);
+        TestBed.inject(Platform).resume.next();
+        await vi.waitUntil(() => opened.text.includes('What came in a tunnel'));
     });
 });

@@ -27,7 +27,7 @@ const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'keydown', 'wheel'];
 export class CoreReturns {
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
-    /** When each was made, or read anew last, in milliseconds. */
+    /** When each was made, or read anew last, in milliseconds; 0 if that was never, and without a connection. */
     private readonly screens = new Map<CoreReturnScreen, number>();
     private lastSign = Date.now();
 
@@ -41,9 +41,25 @@ export class CoreReturns {
 
     /** Gives the operation that ends it. */
     add(screen: CoreReturnScreen): () => void {
-        this.screens.set(screen, Date.now());
+        // What is shown without a connection may be of any age.
+        this.screens.set(screen, this.app.isOnline() ? Date.now() : 0);
 
         return () => this.screens.delete(screen);
+    }
+
+    /**
+     * For a screen that was opened a moment ago. What is stored may serve for hours, in which others have gone on. So it is shown, and
+     * then what has grown old is asked for anew.
+     */
+    async renewOld(screen: CoreReturnScreen): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        const hasOld =
+            !!site &&
+            this.app.isOnline() &&
+            (await site.invalidateOlder(screen.reader.getAsked(), this.getLifetime()).catch(() => false));
+        if (hasOld) {
+            screen.renew();
+        }
     }
 
     private noteSign(): void {
@@ -66,7 +82,8 @@ export class CoreReturns {
             return;
         }
         old.forEach(([screen]) => this.screens.set(screen, now));
-        const cacheIds = new Set(old.flatMap(([{ reader }]) => reader.forgetAnswers()));
+        old.forEach(([{ reader }]) => reader.forgetAnswers());
+        const cacheIds = new Set(old.flatMap(([{ reader }]) => reader.getAsked()));
         await site.invalidateOlder([...cacheIds], lifetime).catch(() => undefined);
         old.forEach(([screen]) => this.screens.has(screen) && screen.renew());
     }

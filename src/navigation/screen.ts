@@ -207,6 +207,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
     readonly loadError = signal('');
     readonly reader = new CoreSiteReader();
 
+    private readonly returns = inject(CoreReturns);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -228,7 +229,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
         isMeant?: (data: CoreEventLateAnswerData) => boolean,
     ) {
         super();
-        const stopReturns = inject(CoreReturns).add(this);
+        const stopReturns = this.returns.add(this);
         inject(DestroyRef).onDestroy(() => {
             stopReturns();
             this.reader.end();
@@ -299,6 +300,11 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
     renew(): void {
         this.due = { ...this.due, isReturn: true };
         void this.takeOver();
+    }
+
+    /** Has the screen show what has changed since its answers were stored, if that was a while ago. Nobody waits for this. */
+    renewOld(): Promise<void> {
+        return this.returns.renewOld(this);
     }
 
     private async takeOver(): Promise<void> {

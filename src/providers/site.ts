@@ -472,13 +472,14 @@ export class CoreSite {
     }
 
     /**
-     * Makes answers old that were stored longer ago than this.
+     * Makes answers old that were stored longer ago than this. Gives whether there are any.
      *
      * @param age In milliseconds.
      */
-    async invalidateOlder(cacheIds: readonly string[], age: number): Promise<void> {
+    async invalidateOlder(cacheIds: readonly string[], age: number): Promise<boolean> {
         const ids = cacheIds.map(() => '?').join();
-        await this.getCache().invalidate(`id IN (${ids}) AND expirationTime < ?`, [...cacheIds, Date.now() - age]);
+
+        return this.getCache().invalidate(`id IN (${ids}) AND expirationTime < ?`, [...cacheIds, Date.now() - age]);
     }
 
     /**

@@ -7,35 +7,83 @@ import { useActivities } from '@testing/activities';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonModAssignModule } from './assign/assign.module';
+import { AddonModChoiceModule } from './choice/choice.module';
+import { AddonModDataModule } from './data/data.module';
 import { AddonModForumModule } from './forum/forum.module';
 import { AddonModQuizModule } from './quiz/quiz.module';
 
-describe('A deadline that was moved', () => {
-    const tests = useActivities(AddonModAssignModule, AddonModForumModule, AddonModQuizModule, TestStackModule);
+describe('Who opens an activity again after an hour', () => {
+    const tests = useActivities(
+        AddonModAssignModule,
+        AddonModChoiceModule,
+        AddonModDataModule,
+        AddonModForumModule,
+        AddonModQuizModule,
+        TestStackModule,
+    );
+
+    const open = (name: string) => tests.open<CoreCourseModuleMainActivityComponent>(name);
+
+    const passHour = async () => {
+        const db = await TestBed.inject(CoreSitesProvider).getSiteDb(tests.siteId);
+        await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - 3_600_000 });
+    };
 
     it.each([
         ['An assignment', 'duedate', 'mod_assign_get_assignments'],
         ['A forum', 'duedate', 'mod_forum_get_forums_by_courses'],
         ['A quiz', 'timeclose', 'mod_quiz_get_quizzes_by_courses'],
-    ])('is told to who opens the activity again: %s', async (name, setting, method) => {
+    ])('is told of a deadline that was moved: %s', async (name, setting, method) => {
         const { control } = tests.site;
-        const open = () => tests.open<CoreCourseModuleMainActivityComponent>(name);
         const count = () => control.calls().filter((call) => call === method).length;
         const moveTo = (time: number) => control.changeModule(control.findModule(name), { settings: { [setting]: time } });
         const getShown = ({ screen }: Awaited<ReturnType<typeof open>>) => screen.activity()![setting as 'id'];
 
         const [noon, evening] = [12, 20].map((hours) => Math.floor(Date.now() / 1000) + hours * 3600);
         moveTo(noon);
-        const first = await open();
+        const first = await open(name);
         await first.fixture.whenStable();
         expect([getShown(first), count()]).toEqual([noon, 1]);
         first.fixture.destroy();
 
         moveTo(evening);
-        const db = await TestBed.inject(CoreSitesProvider).getSiteDb(tests.siteId);
-        await db.updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - 3_600_000 });
-        const again = await open();
+        await passHour();
+        const again = await open(name);
         await vi.waitFor(() => expect(getShown(again)).toBe(evening));
         expect(count()).toBe(2);
+    });
+
+    it('can choose what a teacher has added to a choice, and sees what they have chosen elsewhere', async () => {
+        const name = 'Which beach shall we clean?';
+        const { fixture, module } = await open(name);
+        fixture.destroy();
+
+        const settings = { options: ['South beach', 'The new island'] };
+        tests.site.control.changeModule(module.id, { settings });
+        const choiceid = Number(module.instance);
+        const responses = [choiceid * 100 + 2];
+        await tests.site.control.act('student', 'mod_choice_submit_choice_response', { choiceid, responses });
+        await passHour();
+        const { element } = await open(name);
+        await vi.waitUntil(() => element.querySelector('label:has(:checked)')?.textContent.includes('The new island'));
+    });
+
+    it('sees the fields and the entries that a database has by now', async () => {
+        const { control } = tests.site;
+        control.emptyActivity('A database');
+        const { element: before, fixture, module } = await open('A database');
+        expect(before.textContent).toContain('There are no entries yet.');
+        fixture.destroy();
+
+        const settings = { fields: [{ type: 'text', name: 'Source' }], listtemplate: '<p>From [[Source]]</p>' };
+        control.changeModule(module.id, { settings });
+        await control.act('teacher', 'mod_data_add_entry', {
+            databaseid: module.instance,
+            groupid: 0,
+            data: [{ fieldid: Number(module.instance) * 100 + 1, subfield: '', value: '"an old map"' }],
+        });
+        await passHour();
+        const { element } = await open('A database');
+        await vi.waitFor(() => expect(element.textContent).toContain('From an old map'));
     });
 });

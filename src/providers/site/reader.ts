@@ -50,6 +50,11 @@ export class CoreSiteReader {
         return this.asked.has(cacheId);
     }
 
+    /** What all its calls are stored under. */
+    getAsked(): string[] {
+        return [...this.asked.keys()];
+    }
+
     /** The calls whose answers are stored under some keys. */
     findAsked(cacheKeys: readonly string[]): (CoreSiteAskedAnswer & { cacheId: string })[] {
         return [...this.asked]
@@ -62,11 +67,9 @@ export class CoreSiteReader {
         return this.answers.get(cacheId);
     }
 
-    /** Has answers that are stored nowhere asked for anew when they are wanted again. Gives what all its calls are stored under. */
-    forgetAnswers(): string[] {
+    /** Has answers that are stored nowhere asked for anew when they are wanted again. */
+    forgetAnswers(): void {
         this.answers.clear();
-
-        return [...this.asked.keys()];
     }
 
     /** @param unstored The answer, if it will be stored nowhere. */

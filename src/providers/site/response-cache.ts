@@ -189,8 +189,11 @@ export class CoreSiteResponseCache {
      * Makes answers old. What is old already is left alone, since writing a long answer again takes time; and the rows are
      * looked up first, which the index on the keys can do without touching any answer.
      */
-    async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<void> {
-        await this.db.execute(...this.getInvalidation(where, params));
+    async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<boolean> {
+        const [sql, values] = this.getInvalidation(where, params);
+        const { rows } = await this.db.execute(`${sql} RETURNING 1`, values);
+
+        return rows.length > 0;
     }
 
     async getSize(component?: string, componentId?: number): Promise<number> {

@@ -5,9 +5,7 @@ import { CoreGroups } from '@core/course/providers/groups';
 import { DeviceNetwork } from '@device/network';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreReads } from '@navigation/screen';
-import { CoreEventsProvider } from '@providers/events';
 import { CorePassingTime } from '@providers/passing-time';
-import { CoreSite } from '@providers/site';
 import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
@@ -48,8 +46,6 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     protected readonly page = inject(NAV_PAGE, { optional: true });
     private readonly loads = new CoreLoads();
-    /** The record as it was read last. */
-    private record = '';
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly destroyRef = inject(DestroyRef);
@@ -79,7 +75,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             siteId,
         );
         await super.ngOnInit();
-        void this.utils.ignoreErrors(this.checkRecord());
+        void this.utils.ignoreErrors(this.checkStored());
     }
 
     /** The options for what is read of the activity on screen. */
@@ -156,7 +152,6 @@ export abstract class CoreCourseModuleMainActivityComponent<
         }
         const load = this.loads.begin();
         const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
-        this.record = JSON.stringify(activity);
         await this.findOfflineWork();
         await this.loadActivity(activity, refresh);
 
@@ -169,20 +164,9 @@ export abstract class CoreCourseModuleMainActivityComponent<
         }
     }
 
-    /** Stored records serve for hours, in which a deadline may have been moved. Nobody waits for this. */
-    protected async checkRecord(): Promise<void> {
-        const { component, siteId } = this;
-        const componentId = this.module()?.id;
-        if (!componentId || !this.activity()) {
-            return;
-        }
-        const record = await this.records.get(this.courseId(), componentId, {
-            siteId,
-            updateFrequency: CoreSite.FREQUENCY_USUALLY,
-        });
-        if (JSON.stringify(record) !== this.record) {
-            this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component, componentId }, siteId);
-        }
+    /** Called once the screen shows what is stored. Nobody waits for this. */
+    protected async checkStored(): Promise<void> {
+        await this.screen.renewOld();
     }
 
     /** Finds out anew whether anything waits to be sent. */

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreCourseActivityReadOptions, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -92,7 +92,7 @@ export class AddonModDataProvider {
         );
     }
 
-    async getFields(dataId: number, options: CoreActivityWSOptions = {}): Promise<AddonModDataField[]> {
+    async getFields(dataId: number, options: CoreCourseActivityReadOptions = {}): Promise<AddonModDataField[]> {
         const { fields } = await this.records.read<{ fields: AddonModDataField[] }>(
             `${dataId}:fields`,
             'mod_data_get_fields',

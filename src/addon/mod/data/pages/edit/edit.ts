@@ -25,6 +25,7 @@ import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/pro
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -194,7 +195,8 @@ export class AddonModDataEditPage implements OnInit {
 
     private async fill(entryId: number, row?: AddonModDataOfflineAction): Promise<void> {
         const { siteId } = this.work;
-        const options = { cmId: this.cmId(), siteId };
+        // Who comes by a link has no list below that would have brought new fields.
+        const options = { cmId: this.cmId(), siteId, updateFrequency: CoreSite.FREQUENCY_USUALLY };
         const database = await this.databases.records.get(this.courseId(), this.cmId(), options);
         const fields = await this.databases.getFields(database.id, options);
         // An old answer would take back what somebody else has corrected.
