@@ -11,8 +11,8 @@ import { CoreSitesProvider } from '@providers/sites';
 export interface CoreReturnScreen {
     readonly reader: CoreSiteReader;
     isOnScreen(): boolean;
-    /** Reads anew what it shows, below the eyes of whoever reads. */
-    renew(): void;
+    /** Reads anew what it shows, below the eyes of whoever reads. Never fails. */
+    renew(): Promise<void>;
 }
 
 /** What people do once they are back at a screen that was in sight all the time. */
@@ -58,7 +58,7 @@ export class CoreReturns {
             this.app.isOnline() &&
             (await site.invalidateOlder(screen.reader.getAsked(), this.getLifetime()).catch(() => false));
         if (hasOld) {
-            screen.renew();
+            await screen.renew();
         }
     }
 

@@ -297,9 +297,10 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
     }
 
     /** What was made old is asked for anew. Forms and attempts stay as they are, and have nothing to tell. */
-    renew(): void {
+    renew(): Promise<void> {
         this.due = { ...this.due, isReturn: true };
-        void this.takeOver();
+
+        return this.takeOver();
     }
 
     /** Has the screen show what has changed since its answers were stored, if that was a while ago. Nobody waits for this. */

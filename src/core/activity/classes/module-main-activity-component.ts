@@ -75,7 +75,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             siteId,
         );
         await super.ngOnInit();
-        void this.utils.ignoreErrors(this.checkStored());
+        void this.utils.ignoreErrors(this.checkRecord());
     }
 
     /** The options for what is read of the activity on screen. */
@@ -164,8 +164,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
         }
     }
 
-    /** Called once the screen shows what is stored. Nobody waits for this. */
-    protected async checkStored(): Promise<void> {
+    /** Has the screen show what has changed since its answers were stored, once it shows those. Nobody waits for this. */
+    protected async checkRecord(): Promise<void> {
         await this.screen.renewOld();
     }
 

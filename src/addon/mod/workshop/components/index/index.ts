@@ -225,7 +225,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
      * A teacher may have gone on to the next phase since this was stored, after which everything is different. The phase alone does not
      * tell: it is stored with those of the other workshops of the course, and may be newer than the rest.
      */
-    protected override async checkStored(): Promise<void> {
+    protected override async checkRecord(): Promise<void> {
         const shown = this.activity();
         if (!shown || !this.isOnline()) {
             return;
@@ -240,7 +240,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         if (JSON.stringify([phase, access, phases]) !== this.stage) {
             await (this.isDestroyed ? undefined : this.refreshContent(false));
         } else {
-            await super.checkStored();
+            await super.checkRecord();
         }
     }
 
