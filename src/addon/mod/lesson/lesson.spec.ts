@@ -461,6 +461,24 @@ describe('Lessons', () => {
         });
     });
 
+    it('let in who waits for them to open, and who was refused before the teacher moved the end', async () => {
+        const { control } = tests.site;
+        const opens = Math.floor(Date.now() / 1000) + 3600;
+        control.changeModule(control.findModule('The lesson of next spring'), { settings: { available: opens } });
+        const { element } = await tests.open('The lesson of next spring');
+        expect(element.textContent).toContain('This lesson opens');
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(opens * 1000);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.waitFor(() => expect(element.textContent).not.toContain('This lesson opens'));
+        clock.mockRestore();
+
+        const closed = 'The lesson of last winter';
+        expect((await tests.open(closed)).element.textContent).toContain('This lesson closed');
+        control.changeModule(control.findModule(closed), { settings: { deadline: 0 } });
+        const { element: later } = await tests.open(closed);
+        await vi.waitFor(() => expect(later.textContent).not.toContain('This lesson closed'));
+    });
+
     it('ask for a password once, keep it to themselves, and send it with what was done offline', async () => {
         const name = 'The pilot’s lesson';
         const turn = async (secret: string) => [...secret].toReversed().join('');

@@ -125,7 +125,10 @@ describe('Reports of lessons', () => {
         const { course: courseId, instance: lessonId } = await tests.getModule(LESSON);
         vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(1, 2));
         const answer = (retake: number) =>
-            ({ answerpages: [{ title: `Try ${retake}` }], userstats: {} }) as unknown as AddonModLessonUserRetakeResult;
+            ({
+                answerpages: [{ title: `Try ${retake}`, answerdata: { response: `<p>Said to try ${retake}</p>` } }],
+                userstats: {},
+            }) as unknown as AddonModLessonUserRetakeResult;
         const read = vi.spyOn(lessons(), 'getUserRetake').mockImplementation(async (_id, retake) => answer(retake));
         const fixture = TestBed.createComponent(AddonModLessonUserRetakePage);
         Object.entries({ lessonId, courseId, userId: 5000 }).forEach(([name, value]) =>
@@ -135,6 +138,7 @@ describe('Reports of lessons', () => {
         const page = fixture.componentInstance;
         await vi.waitUntil(() => page['loaded']());
         expect(page['pages']()[0].title).toBe('Try 1');
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toContain('Said to try 1'));
 
         const waiting = Promise.withResolvers<AddonModLessonUserRetakeResult>();
         read.mockReturnValueOnce(waiting.promise);

@@ -103,6 +103,8 @@ export interface AddonModLessonPageDataResult extends AddonModLessonStanding {
 export interface AddonModLessonPreventAccessReason {
     /** Such as "lessonclosed". */
     reason: string;
+    /** When it opens or has closed, in seconds, if it is about that. */
+    data?: string;
     message: string;
 }
 

@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
 
@@ -139,6 +140,25 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         // With a time limit, the site decides where the retake goes on.
         const canGoOn = this.lessons.leftDuringTimed(accessInfo) && !this.lesson()?.timelimit;
         this.lastPageId.set(lastPageId ?? (canGoOn ? (accessInfo.lastpageseen ?? 0) : 0));
+    }
+
+    protected override getOpening(): number | undefined {
+        const reason = this.accessInfo()?.preventaccessreasons.find(({ reason }) => reason === 'lessonopen');
+
+        return Number(reason?.data) || undefined;
+    }
+
+    /** Who was refused may be let in by now. */
+    protected override async checkRecord(): Promise<void> {
+        await super.checkRecord();
+        const lesson = this.activity();
+        if (lesson && this.preventMessage()) {
+            const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            const latest = await this.lessons.getAccessInformation(lesson.id, options);
+            if (JSON.stringify(latest) !== JSON.stringify(this.accessInfo()) && !this.isDestroyed) {
+                await this.refreshContent(false);
+            }
+        }
     }
 
     /** A locked lesson was not seen. */
