@@ -9,7 +9,7 @@ import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
 
-import type { AddonModScormMode } from './constants';
+import { AVERAGEATTEMPT, type AddonModScormMode } from './constants';
 import { AddonModScormPlayerPage } from './pages/player/player';
 import { AddonModScormAttemptSender } from './providers/attempt-sender';
 import { AddonModScormHelperProvider } from './providers/scorm-helper';
@@ -230,6 +230,26 @@ describe('Packages that keep score', () => {
         setOnline(true);
         await sync().syncWaiting(tests.siteId);
         expect(await readSite(scorm)).toEqual(['end']);
+    });
+
+    it('are open again to who had no attempt left, and count none that the teacher has deleted', async () => {
+        const name = 'Safe on the shore, two tries';
+        const done = { lesson_status: 'passed', 'score.raw': '90' };
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { whatgrade: AVERAGEATTEMPT } });
+        const scorm = await getScorm(name);
+        tests.site.control.emptyActivity(name);
+        // Of the first one nothing is left.
+        await playElsewhere(scorm, 2, done);
+        const { element } = await tests.open<never>(name);
+        expect(element.textContent).toContain('Attempts left: 0');
+        expect([...element.querySelectorAll('ion-item')].map(({ textContent }) => textContent)).toEqual([
+            expect.stringMatching(/Attempt 2\s*90%/),
+        ]);
+        expect(element.textContent).not.toContain('45%');
+
+        tests.site.control.emptyActivity(name);
+        const { element: later } = await tests.open<never>(name);
+        await vi.waitFor(() => expect(later.textContent).toContain('Attempts left: 2'));
     });
 
     it('keep what closed windows of several attempts have left, and nothing older than what is known', async () => {

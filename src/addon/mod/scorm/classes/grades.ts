@@ -21,7 +21,12 @@ import type {
     AddonModScormAttemptData,
     AddonModScormRecord,
 } from '../providers/records';
+import { isReported } from '../providers/scorm-offline';
 import { isDone } from './prerequisites';
+
+/** Whether any object has reported something in an attempt, as in all that there are. */
+export const hasReports = (data: AddonModScormAttemptData): boolean =>
+    Object.values(data).some(({ userdata }) => Object.entries(userdata).some(([element, value]) => isReported(element) && value));
 
 /** What one attempt is worth. */
 export function getAttemptGrade({ grademethod }: AddonModScormRecord, data: AddonModScormAttemptData): number {

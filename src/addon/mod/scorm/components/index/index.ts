@@ -13,6 +13,7 @@ import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
 
@@ -29,6 +30,7 @@ import {
     determineAttemptAndMode,
     getAttemptGrade,
     getGradeMethodKey,
+    hasReports,
 } from '../../classes/grades';
 import { GRADESCOES, MODEBROWSE, MODENORMAL, MODEREVIEW, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '../../constants';
 import { AddonModScormHelperProvider } from '../../providers/scorm-helper';
@@ -185,12 +187,18 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         ]);
         const last = await this.opener.determineAttemptToContinue(scorm, attempts, this.siteId);
         const numbers = [...new Set([...attempts.online, ...attempts.offline])].sort((one, other) => one - other);
-        const [data, ...grades] = await Promise.all([
+        const [data, ...known] = await Promise.all([
             this.scorms.getScormUserData(scorm.id, last.number, options),
-            ...numbers.map((number) => this.readGrade(scorm, number)),
+            // Without a connection older ones may be unknown.
+            ...numbers.map((number) => this.scorms.getScormUserData(scorm.id, number, options).catch(() => undefined)),
         ]);
-        const online = grades.flatMap((grade, index) =>
-            grade === undefined || attempts.offline.includes(numbers[index]) ? [] : [[numbers[index], grade] as const],
+        const listed = numbers
+            .map((number, index) => ({ number, offline: attempts.offline.includes(number), data: known[index] }))
+            // Sites go on counting those that the teacher has deleted, if there are later ones.
+            .filter(({ offline, data: own }) => offline || !own || hasReports(own))
+            .map(({ data: own, ...attempt }) => ({ ...attempt, grade: own && getAttemptGrade(scorm, own) }));
+        const online = listed.flatMap(({ grade, number, offline }) =>
+            grade === undefined || offline ? [] : [[number, grade] as const],
         );
 
         this.isPackageNeeded.set(await this.downloads.isPackageNeeded(scorm, this.module()!, this.siteId));
@@ -201,16 +209,28 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         this.data.set(data);
         this.grade.set(this.formatGrade(scorm, calculateScormGrade(scorm, new Map(online))));
         this.attempts.set(
-            numbers.map((number, index) => ({
-                number,
-                offline: attempts.offline.includes(number),
-                grade: this.formatGrade(scorm, grades[index]),
-                refusal: stored.find(({ attempt }) => attempt === number)?.refusal,
+            listed.map(({ grade, ...attempt }) => ({
+                ...attempt,
+                grade: this.formatGrade(scorm, grade),
+                refusal: stored.find(({ attempt: number }) => number === attempt.number)?.refusal,
             })),
         );
         if (this.isFirstLoad) {
             this.isFirstLoad = false;
             this.openAtOnce(scorm);
+        }
+    }
+
+    /** The teacher may have deleted attempts of who has none left. */
+    protected override async checkRecord(): Promise<void> {
+        await super.checkRecord();
+        const scorm = this.activity();
+        if (scorm && this.attemptsLeft() <= 0) {
+            const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+            const latest = await this.scorms.getAttemptCountOnline(scorm.id, options);
+            if (latest !== this.count()?.online.length && !this.isDestroyed) {
+                await this.refreshContent(false);
+            }
         }
     }
 
@@ -266,14 +286,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
             wantsNew,
             isIncomplete,
         );
-    }
-
-    private async readGrade(scorm: AddonModScormRecord, attempt: number): Promise<number | undefined> {
-        const options = { cmId: scorm.coursemodule, siteId: this.siteId };
-        // Without a connection older ones may be unknown.
-        const data = await this.scorms.getScormUserData(scorm.id, attempt, options).catch(() => undefined);
-
-        return data && getAttemptGrade(scorm, data);
     }
 
     private formatGrade({ grademethod, maxgrade }: AddonModScormRecord, grade = -1): string {
