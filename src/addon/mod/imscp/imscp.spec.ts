@@ -58,6 +58,20 @@ describe('Content packages', () => {
         ]);
     });
 
+    it('begin anew once the teacher has removed the page on screen', async () => {
+        const { element, fixture, screen } = await tests.open<AddonModImscpIndexComponent>('A content package');
+        const getAddress = () => fixture.debugElement.query(({ name }) => name === 'core-iframe').componentInstance.src();
+        element.querySelector<HTMLElement>('.core-navigation-bar-arrow')!.click();
+        await vi.waitUntil(() => getAddress().endsWith('waves.html'));
+        const packages = TestBed.inject(AddonModImscpProvider);
+        const getItems = packages.getItems.bind(packages);
+        vi.spyOn(packages, 'getItems').mockImplementation((contents) =>
+            getItems(contents).filter(({ id }) => !id.endsWith('waves.html')),
+        );
+        await screen.doRefresh();
+        await vi.waitUntil(() => getAddress().endsWith('tides.html'));
+    });
+
     it('are downloaded anew on a refresh if they have changed', async () => {
         const { screen, module } = await tests.open<AddonModImscpIndexComponent>('A content package');
         await vi.waitUntil(() => screen.prefetchStatus() === 'downloaded');

@@ -79,8 +79,11 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         ]);
         this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(record ?? module);
-        this.items.set(this.packages.getItems(module.contents));
-        await this.loadItem(this.wanted ?? this.items().find(({ id }) => id && !isOnWeb(id))?.id ?? '', refresh);
+        const items = this.packages.getItems(module.contents);
+        this.items.set(items);
+        // The teacher may have removed the page.
+        const page = items.find(({ id }) => id && id === this.wanted) ?? items.find(({ id }) => id && !isOnWeb(id));
+        await this.loadItem(page?.id ?? this.wanted ?? '', refresh);
         this.warnOfMissingFiles(result);
     }
 
