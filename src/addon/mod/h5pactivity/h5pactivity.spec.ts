@@ -135,6 +135,9 @@ describe('Interactive content', () => {
         const { activity } = await find('Colours of the sea');
         const files = TestBed.inject(CoreFileProvider);
         const folder = `sites/${tests.siteId}/h5p`;
+        // Some sites do not let learners see what they have reached.
+        const refusal = { warningcode: '1', message: 'Cannot access user attempts' };
+        vi.spyOn(activities(), 'getUserAttempts').mockRejectedValue(refusal);
         const download = TestBed.inject(CoreCourseModulePrefetchDelegate).getPrefetchHandlerFor(module)!;
         await download.prefetch(module, module.course, true);
 

@@ -60,8 +60,16 @@ export class AddonModH5PActivityPrefetchHandler extends CoreCourseActivityDownlo
 
     private async downloadAttempts(id: number, options: CoreCourseDownloadOptions): Promise<void> {
         const { canreviewattempts } = await this.activities.getAccessInformation(id, options);
-        if (!canreviewattempts) {
+        if (canreviewattempts) {
+            return;
+        }
+        try {
             await this.activities.getAllAttemptsResults(id, options);
+        } catch (error) {
+            // Some sites do not let learners see them.
+            if (!this.utils.isWebServiceError(error)) {
+                throw error;
+            }
         }
     }
 }
