@@ -67,6 +67,11 @@ test('a downloaded course shows what it takes, and is freed in parts and as a wh
     const courses = screen(app, 'addon-storagemanager-courses-storage');
     const trash = courses.getByRole('button', { name: 'Delete the downloaded course' });
     await expect(trash).toBeVisible({ timeout: 300_000 });
+    // On a full device there may be no network either.
+    await goOffline(app);
+    await courses.getByRole('button', { name: 'Back' }).click();
+    await screen(app, 'mainmenu-more').getByText('Downloaded courses', { exact: true }).click();
+    await expect(trash).toBeVisible();
     await courses.getByRole('button', { name: 'Life on the shore' }).click();
 
     const storage = screen(app, 'addon-storagemanager-course-storage');
