@@ -56,6 +56,8 @@ export function inFirefox(isPrivate: boolean): Partial<PlaywrightTestOptions & P
             executablePath: requireFirefox(),
             firefoxUserPrefs: {
                 'browser.privatebrowsing.autostart': isPrivate,
+                // As on phones, they take no room.
+                'ui.useOverlayScrollbars': 1,
                 // A camera and a microphone that every page may use.
                 'media.navigator.streams.fake': true,
                 'media.navigator.permission.disabled': true,
@@ -89,4 +91,12 @@ export async function steerFirefox(context: BrowserContext): Promise<void> {
             await Promise.all(context.pages().map((page) => page.evaluate(() => void window.dispatchEvent(new Event('online')))));
         }
     };
+    // Nor does one that is seen again once another window is closed.
+    context.on('page', (opened) =>
+        opened.on('close', () => {
+            for (const page of context.pages()) {
+                page.evaluate(() => void window.dispatchEvent(new Event('focus'))).catch(() => undefined);
+            }
+        }),
+    );
 }

@@ -96,12 +96,14 @@ test('pictures and players keep the shape and the place that their authors gave 
 
     const ends = text.getByAltText('Both ends');
     await ends.scrollIntoViewIfNeeded();
-    const findArea = () =>
-        ends.evaluate((picture) => {
-            const { left, top, width: drawn } = picture.getBoundingClientRect();
+    await app.evaluate(() => addEventListener('mousemove', ({ target }) => (document.title = (target as HTMLAreaElement).alt)));
+    const findArea = async () => {
+        const { x: left, y: top, width: drawn } = (await ends.boundingBox())!;
+        await app.mouse.move(0, 0);
+        await app.mouse.move(left + drawn * 0.6, top + 20);
 
-            return document.elementFromPoint(left + drawn * 0.6, top + 20)?.getAttribute('alt');
-        });
+        return app.title();
+    };
     await expect.poll(findArea).toBe('Right end of the rope');
 });
 

@@ -40,7 +40,12 @@ test('files, books and packages are shown, and shown again without a network', a
     }
 });
 
-test('files of each kind open from the device, and pages play with what lies beside them', async ({ app, site, context }) => {
+test('files of each kind open from the device, and pages play with what lies beside them', async ({
+    app,
+    site,
+    context,
+    browserName,
+}) => {
     const add = (name: string, content: string | Buffer) =>
         site.control.addFile('A folder', `mod_folder/content/0/${name}`, content);
     add('tides.webm', readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`));
@@ -60,6 +65,10 @@ test('files of each kind open from the device, and pages play with what lies bes
     const draws = async (page: Page) => (await page.locator('svg').count()) === 1;
     const kinds = { 'tides.webm': plays, 'bell.wav': plays, 'dot.svg': draws, 'new.py': reads, 'old.txt': reads };
     for (const [name, isShown] of Object.entries(kinds)) {
+        if (name === 'bell.wav' && browserName === 'firefox') {
+            // It saves such sounds, and plays them only within pages.
+            continue;
+        }
         const opening = context.waitForEvent('page');
         await folder.getByText(name, { exact: true }).click();
         const opened = await opening;
@@ -80,53 +89,53 @@ test('files of each kind open from the device, and pages play with what lies bes
     await count();
 });
 
-test('a page with a film costs a phone little until somebody plays the film, which rests when it is covered for long', async ({
-    app,
-    context,
-    site,
-}) => {
-    const [name, megabyte] = ['Why there are tides', 2 ** 20];
-    const film = readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`);
-    site.control.changeFile(name, 'content/0/tides.webm', Buffer.concat([film, Buffer.alloc(50 * megabyte)]));
-    await offerServices(app);
-    await app.clock.install();
-    await app.reload();
-    await logInAs(app, site);
-    const network = await context.newCDPSession(app);
-    await network.send('Network.enable');
-    let bytes = 0;
-    network.on('Network.dataReceived', ({ dataLength }) => (bytes += dataLength));
+test(
+    'a page with a film costs a phone little until somebody plays the film, which rests when it is covered for long',
+    { tag: '@chromium' },
+    async ({ app, context, site }) => {
+        const [name, megabyte] = ['Why there are tides', 2 ** 20];
+        const film = readFileSync(`${import.meta.dirname}/../demo-site/school/films/tides.webm`);
+        site.control.changeFile(name, 'content/0/tides.webm', Buffer.concat([film, Buffer.alloc(50 * megabyte)]));
+        await offerServices(app);
+        await app.clock.install();
+        await app.reload();
+        await logInAs(app, site);
+        const network = await context.newCDPSession(app);
+        await network.send('Network.enable');
+        let bytes = 0;
+        network.on('Network.dataReceived', ({ dataLength }) => (bytes += dataLength));
 
-    const page = await openActivity(app, site, name);
-    await expect(page.getByRole('img', { name: /^The earth with a bulge/ })).toBeVisible();
-    await app.evaluate(async (id) => {
-        const downloads = findService<CoreCourseModulePrefetchDelegate>('getPrefetchHandlerFor');
-        const handler = downloads.getPrefetchHandlerFor({ id, modname: 'page' } as never);
-        await (handler as unknown as { getOngoingDownload(id: number): Promise<unknown> }).getOngoingDownload(id);
-    }, site.control.findModule(name));
-    // Players read ahead.
-    expect(bytes).toBeLessThan(8 * megabyte);
+        const page = await openActivity(app, site, name);
+        await expect(page.getByRole('img', { name: /^The earth with a bulge/ })).toBeVisible();
+        await app.evaluate(async (id) => {
+            const downloads = findService<CoreCourseModulePrefetchDelegate>('getPrefetchHandlerFor');
+            const handler = downloads.getPrefetchHandlerFor({ id, modname: 'page' } as never);
+            await (handler as unknown as { getOngoingDownload(id: number): Promise<unknown> }).getOngoingDownload(id);
+        }, site.control.findModule(name));
+        // Players read ahead.
+        expect(bytes).toBeLessThan(8 * megabyte);
 
-    // Also while another page hides it.
-    const player = app.locator('video');
-    const isPaused = () => player.evaluate((video: HTMLVideoElement) => video.paused);
-    await player.evaluate((video: HTMLVideoElement) => {
-        video.loop = true;
+        // Also while another page hides it.
+        const player = app.locator('video');
+        const isPaused = () => player.evaluate((video: HTMLVideoElement) => video.paused);
+        await player.evaluate((video: HTMLVideoElement) => {
+            video.loop = true;
 
-        return video.play();
-    });
-    await followLink(app, `${site.url}/user/profile.php?id=11`, screen(app, 'user-profile'));
-    await expect(player).toBeHidden();
-    await app.clock.fastForward(60_000);
-    expect(await isPaused()).toBe(false);
-    await expect(async () => {
-        await app.clock.fastForward(3 * 60_000);
-        expect(await isPaused()).toBe(true);
-    }).toPass();
-    await app.goBack();
-    await expect(player).toBeVisible();
-    await expect.poll(isPaused).toBe(false);
-});
+            return video.play();
+        });
+        await followLink(app, `${site.url}/user/profile.php?id=11`, screen(app, 'user-profile'));
+        await expect(player).toBeHidden();
+        await app.clock.fastForward(60_000);
+        expect(await isPaused()).toBe(false);
+        await expect(async () => {
+            await app.clock.fastForward(3 * 60_000);
+            expect(await isPaused()).toBe(true);
+        }).toPass();
+        await app.goBack();
+        await expect(player).toBeVisible();
+        await expect.poll(isPaused).toBe(false);
+    },
+);
 
 test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {
     await context.addInitScript(() => Reflect.deleteProperty(globalThis.FileSystemFileHandle?.prototype ?? {}, 'createWritable'));

@@ -5,7 +5,9 @@ const scale = () => getComputedStyle(document.documentElement).fontSize;
 
 test('settings count at once and after a restart, also without a network', async ({ app, site, context }) => {
     // Phones tell what kind of connection they have.
-    await context.addInitScript(() => Object.defineProperty(Reflect.get(navigator, 'connection'), 'type', { value: 'wifi' }));
+    await context.addInitScript(() =>
+        Object.defineProperty(navigator, 'connection', { value: Object.assign(new EventTarget(), { type: 'wifi' }) }),
+    );
     await app.reload();
     await logInAs(app, site);
     await openTab(app, 'More');

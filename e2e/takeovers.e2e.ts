@@ -115,7 +115,7 @@ test('a tab that is still starting hands over the data that its page has taken a
     });
     await app.close();
     // The page takes the data only if nobody has them, and a closed tab may hold them for a moment.
-    await slow.goto('/assets/manifest.webmanifest');
+    await slow.goto('/assets/img/icon.svg');
     await expect.poll(() => slow.evaluate(async () => (await navigator.locks.query()).held?.length)).toBe(0);
     await slow.goto('/');
     const other = await context.newPage();

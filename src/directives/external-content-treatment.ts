@@ -24,6 +24,8 @@ export interface CoreExternalContent {
     /** An address that must not stand in `src` before it has been looked up. */
     targetSrc?: string | null;
     poster?: string | null;
+    /** The file has changed since the page has shown it. */
+    hasChanged?: boolean;
 }
 
 type TargetAttribute = 'src' | 'href' | 'poster';
@@ -104,7 +106,7 @@ export class CoreExternalContentTreatment {
                     (await this.filepool.hasChangedByUrl(content?.siteId, url).catch(() => false));
                 if (content && hasChanged && this.latest.get(element) === content) {
                     this.pictures.clear();
-                    await this.treat(element, content);
+                    await this.treat(element, { ...content, hasChanged });
                 }
             }),
         );
@@ -183,7 +185,7 @@ export class CoreExternalContentTreatment {
         element: Element,
         attribute: TargetAttribute,
         url: string,
-        { component, componentId }: CoreExternalContent,
+        { component, componentId, hasChanged }: CoreExternalContent,
         siteId: string,
     ): Promise<string> {
         const isImage = element.tagName.toUpperCase() === 'IMG';
@@ -203,7 +205,13 @@ export class CoreExternalContentTreatment {
             ? await this.findPicture(request)
             : this.files.convertFileSrc(await this.filepool.getUrl(request, { downloadUnknown }));
 
-        return finalUrl + (place || (this.urls.isLocalFileUrl(finalUrl) ? '' : EMBEDDED_MARK));
+        if (this.urls.isLocalFileUrl(finalUrl)) {
+            return finalUrl + place;
+        }
+        // Firefox draws what it has shown in the page under the same address.
+        const newUrl = hasChanged ? this.urls.addParamsToUrl(finalUrl, { changed: Date.now() }) : finalUrl;
+
+        return newUrl + (place || EMBEDDED_MARK);
     }
 
     private findPicture(request: {

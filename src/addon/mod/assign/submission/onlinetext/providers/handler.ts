@@ -135,8 +135,10 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         const waiting = await this.getWaiting(assign, submission);
         const initial = waiting?.text ?? plugin.editorfields?.[0]?.text ?? '';
 
-        // The form has line breaks of one kind only.
-        return this.toPlaceholders(initial, plugin).replace(/\r\n?/g, '\n') !== this.getTextToSubmit(plugin, inputData);
+        // The form has line breaks of one kind only, and in some browsers no paragraph around a single line.
+        const before = this.toPlaceholders(initial, plugin).replace(/\r\n?/g, '\n');
+
+        return this.textUtils.formatChangedLines(this.getTextToSubmit(plugin, inputData), before) !== before;
     }
 
     isEmpty(_assign: AddonModAssignAssign, plugin: AddonModAssignPlugin): boolean {
