@@ -86,8 +86,12 @@ test('students hand in texts and files with and without a connection, and learn 
     expect(arrived.text).toContain('The third and the fourth lamp are out.');
     expect([arrived.status, arrived.files.sort()]).toEqual(['submitted', ['map.txt', 'times.txt']]);
 
+    site.control.forgetRequests();
     const other = await openActivity(app, site, 'Your square metre');
     await expect(other.getByText('Nothing handed in yet')).toBeVisible();
+    // The site begins the record of a work with the first look, and tells of it from the second on.
+    const countLooks = () => site.control.calls().filter((name) => name === 'mod_assign_get_submission_status').length;
+    await expect.poll(countLooks).toBeGreaterThan(1);
     await goOffline(app);
     await other.getByRole('button', { name: 'Add your work' }).click();
     await write(app, 'Eleven limpets');
