@@ -1123,6 +1123,7 @@ describe('Assignments', () => {
             await vi.waitUntil(() => screen.loaded());
             await vi.waitUntil(() => getForm()!['submission']()?.attemptnumber === 1);
             await vi.waitUntil(() => getForm()!['values']()?.addAttempt === false);
+            expect(getForm()!['feedback']().gradeddate).toBeUndefined();
         });
 
         it('show work that has changed since it was opened before they are given for it', async () => {

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, injec
 import { NgTemplateOutlet } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { getStudentKey, isBlindMarking } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking, isOfLastAttempt } from '../../providers/statuses';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -108,7 +108,11 @@ export class AddonModAssignGradingComponent {
         const enabled = () =>
             this.helper.getPluginsEnabled(this.assign(), 'assignfeedback').map(({ type }) => ({ type, name: type }));
 
-        return feedback?.plugins?.length ? feedback : { ...feedback, plugins: enabled() };
+        return {
+            // The rest may still tell of the attempt before.
+            ...(feedback && isOfLastAttempt(feedback) ? feedback : {}),
+            plugins: feedback?.plugins?.length ? feedback.plugins : enabled(),
+        };
     });
     protected readonly shownGrade = computed(() => getShownGrade(this.feedback()));
     protected readonly submission = computed(() =>
