@@ -217,13 +217,15 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         return timeopen;
     }
 
-    /** An attempt may have been handed in on another device since this was stored, and who was refused one may begin by now. */
+    /** Who was refused an attempt minutes ago may begin by now: the quiz has opened, or its teacher grants another one. */
     protected override async checkRecord(): Promise<void> {
         await super.checkRecord();
         const quiz = this.activity();
-        const { JustRead, OnlyNetwork } = CoreSitesReadingStrategy;
-        const strategy = this.buttonText() ? JustRead : OnlyNetwork;
-        if (quiz && JSON.stringify(await this.readStanding(quiz.id, strategy)) !== this.standing && !this.isDestroyed) {
+        if (!quiz || this.buttonText()) {
+            return;
+        }
+        const standing = await this.readStanding(quiz.id, CoreSitesReadingStrategy.OnlyNetwork);
+        if (JSON.stringify(standing) !== this.standing && !this.isDestroyed) {
             await this.refreshContent(false);
         }
     }
