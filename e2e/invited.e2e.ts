@@ -55,7 +55,11 @@ test('an invitation to a course waits until the site has what it wants of a new 
     // Whoever comes back without it is left in peace, and led there again by whatever they try.
     const retry = app.getByRole('button', { name: 'Try again' }).first();
     await expect(dialog(app)).toHaveCount(0);
-    await retry.click();
+    await expect(async () => {
+        // Until the app has seen that the site's page is closed, it opens no other.
+        await retry.click({ timeout: 2000 }).catch(() => undefined);
+        await expect(dialog(app)).toContainText('profile', { timeout: 5000 });
+    }).toPass();
     await doOnSite(context, dialog(app).getByRole('button', { name: 'OK' }), async (page) => {
         await page.getByLabel('City or town').fill('Gull Point');
         await page.getByRole('button', { name: 'Update profile' }).click();

@@ -395,6 +395,11 @@ describe('CoreLoginHelperProvider', () => {
         await helper.checkProfile();
         expect(admitted).not.toHaveBeenCalled();
         isOnline.mockRestore();
+        // Nor is anybody led away from what the site wants next.
+        await stack.controller.setRoot('CoreLoginSitePolicyPage');
+        await helper.checkProfile();
+        expect(admitted).not.toHaveBeenCalled();
+        await stack.controller.setRoot(MENU);
         await helper.checkProfile();
         expect(admitted).toHaveBeenCalledOnce();
     });

@@ -176,7 +176,8 @@ export class CoreLoginSession {
             .finally(() => (this.isCheckingProfile = false));
         // Without a connection nobody knows yet.
         const isAnswered = !error || (!!error.errorcode && error.errorcode !== 'usernotfullysetup');
-        if (isAnswered && this.sites.getCurrentSite() === site) {
+        // The policy may have come already, which would ask whoever is led away from it, and leads on itself.
+        if (isAnswered && this.sites.getCurrentSite() === site && !this.isShown('CoreLoginSitePolicyPage')) {
             await this.goOn();
         }
     }
