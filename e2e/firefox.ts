@@ -91,12 +91,15 @@ export async function steerFirefox(context: BrowserContext): Promise<void> {
             await Promise.all(context.pages().map((page) => page.evaluate(() => void window.dispatchEvent(new Event('online')))));
         }
     };
-    // Nor does one that is seen again once another window is closed.
+    // Nor is one seen again by itself once another window is closed.
     context.on('page', (opened) =>
-        opened.on('close', () => {
-            for (const page of context.pages()) {
-                page.evaluate(() => void window.dispatchEvent(new Event('focus'))).catch(() => undefined);
-            }
-        }),
+        opened.on(
+            'close',
+            () =>
+                void context
+                    .pages()[0]
+                    ?.bringToFront()
+                    .catch(() => undefined),
+        ),
     );
 }

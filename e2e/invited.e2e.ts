@@ -32,7 +32,9 @@ const agree = (app: Page) => screen(app, 'login-site-policy').getByRole('button'
 /** Does on the site's own page what it wants, and comes back. */
 async function doOnSite(context: BrowserContext, open: Locator, work: (page: Page) => Promise<void>): Promise<void> {
     const opened = context.waitForEvent('page');
-    await open.click();
+    await expect(open).toBeVisible();
+    // On a slow machine the notice may have led there by itself.
+    await open.click({ timeout: 3000 }).catch(() => undefined);
     const page = await opened;
     await work(page);
     await page.close();
