@@ -117,7 +117,7 @@ describe('Choices', () => {
         setOnline(true);
         await syncNow();
         expect([await getAnswer(BEACH), await getWaiting()]).toEqual([['The cove behind the lighthouse'], []]);
-        await vi.waitUntil(() => element.textContent.includes('Your choice was changed elsewhere meanwhile.'));
+        await vi.waitUntil(() => element.textContent.includes('It was changed on the site meanwhile.'));
         await vi.waitFor(() => expect(getPicked(element)).toEqual(['The cove behind the lighthouse']));
 
         // Now they have seen it.

@@ -163,7 +163,7 @@ describe('Glossaries', () => {
         form.componentRef.setInput('courseId', module.course);
         form.componentRef.setInput('cmId', module.id);
         form.autoDetectChanges();
-        await vi.waitFor(() => expect(form.nativeElement.textContent).toContain('You may not add entries here.'));
+        await vi.waitFor(() => expect(form.nativeElement.textContent).toContain('You may not do this: Add an entry'));
     });
 
     it('give back all of an entry that the site refuses', async () => {

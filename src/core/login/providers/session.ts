@@ -185,6 +185,8 @@ export class CoreLoginSession {
     /** Leads on whoever has done what the site wanted, and asks it again for all that it has refused until then. */
     async goOn(): Promise<void> {
         this.isProfileOpen = false;
+        const nav = this.app.getRootNavController();
+        const page = nav.active();
         const siteId = this.sites.getCurrentSiteId();
         await this.sites
             .getCurrentSite()
@@ -193,7 +195,10 @@ export class CoreLoginSession {
         // Features that asked the site before count as switched off until it is heard of again.
         void this.sites.updateSiteInfo(siteId).catch(() => undefined);
         this.events.trigger(CoreEventsProvider.USER_ADMITTED, {}, siteId);
-        await this.navigation.goToSiteInitialPage();
+        // What the site wants next may have come meanwhile, and leads on itself.
+        if (nav.active() === page) {
+            await this.navigation.goToSiteInitialPage();
+        }
     }
 
     /** The address of the policy. Fails with nothing when there is none, and with an error while the site cannot tell. */

@@ -78,7 +78,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             mayDiffer && !deleting && (await this.choices.records.find(courseid, 'id', choiceid, { siteId })).allowmultiple;
         const current = canMerge || (mayDiffer && !isAwaited) ? await this.getChosen(choiceid, siteId) : undefined;
         if (current && !canMerge && ![shown!, deleting ? [] : responses].some((known) => isSameChoice(current, known))) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_choice.changedelsewhere'));
+            throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
         }
         if (!deleting) {
             const all = current && canMerge ? mergeAnswers(current, response) : responses;

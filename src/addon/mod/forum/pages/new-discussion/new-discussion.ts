@@ -192,9 +192,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             this.helper.isClosed(forum, { cmId: forum.cmid, siteId: this.siteId }),
             this.loadGroups(forum),
         ]);
-        this.notice.set(
-            isClosed ? 'addon.mod_forum.cutoffdatereached' : forum.cancreatediscussions ? '' : 'addon.mod_forum.maynotstart',
-        );
+        this.notice.set(isClosed ? 'addon.mod_forum.cutoffdatereached' : forum.cancreatediscussions ? '' : 'core.nopermissions');
         // What was chosen and written since stays.
         if (waiting && !this.forum()) {
             const files = await this.helper.getStoredFiles(waiting, this.offline.getNewDiscussionFolder(waiting, this.siteId));
