@@ -73,9 +73,6 @@ export class CorePageContent<Value> implements CorePageState {
             this.screen.showLoadError(error, this.errorMessage, this.hasContent());
         }
         this.isLoaded.set(true);
-        if (this.refresh && !this.screen.isTakingOver) {
-            void this.screen.renewOld();
-        }
     }
 
     /** Forgets what is shown, before something else takes its place: what another search finds. */

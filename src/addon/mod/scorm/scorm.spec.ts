@@ -267,13 +267,13 @@ describe('Packages that keep score', () => {
         expect([await read(1), await read(2), await read(7)]).toEqual(['3', '4', undefined]);
     });
 
-    it('are asked again soon for their last words, which keep nothing else from being sent', async () => {
+    it('are asked again for their last words, which keep nothing else from being sent', async () => {
         const scorm = await getScorm();
         const attempt = await play(scorm, { lesson_location: '1' });
         await offline().updateAttempt({ scormid: scorm.id, attempt }, { played: 'package' }, tests.siteId);
         const collect = vi.spyOn(TestBed.inject(CorePackagePlayer), 'collectChanges');
         collect.mockRejectedValueOnce(new Error('Too slow')).mockResolvedValue();
-        await expect(sync().syncWaiting(tests.siteId)).rejects.toThrow('last words');
+        await sync().syncWaiting(tests.siteId);
         expect(await readSite(scorm)).toEqual(['1']);
         await sync().syncWaiting(tests.siteId);
         expect(await offline().getAllAttempts()).toEqual([]);

@@ -8,6 +8,7 @@ import { CoreReads } from '@navigation/screen';
 import { CorePassingTime } from '@providers/passing-time';
 import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSyncResult } from '@providers/sync/base-sync';
+import { waitUntilNone } from '@providers/utils/dom-ready';
 
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
@@ -166,6 +167,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     /** Has the screen show what has changed since its answers were stored, once it shows those. Nobody waits for this. */
     protected async checkRecord(): Promise<void> {
+        // Parts of it that are still coming would wait for the site, too.
+        await waitUntilNone(this.element, 'core-loading:not(.core-loading-loaded)').catch(() => undefined);
         await this.screen.renewOld();
     }
 

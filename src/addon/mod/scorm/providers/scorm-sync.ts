@@ -9,7 +9,6 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreHeldWork, CoreHeldWorkPlace } from '@providers/sync/held-work';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
-import { CoreWSError } from '@providers/ws/error';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { isAsKnown, renumberAttempts } from '../classes/collisions';
@@ -76,10 +75,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             if (result.updated) {
                 const data = { activityId: String(scormId), scormId, ...result };
                 this.events.trigger(AddonModScormSyncProvider.AUTO_SYNCED, data, siteId);
-            }
-            if ((await this.offline.getAttempts(scormId, siteId)).some(({ played }) => played)) {
-                // So it is tried again soon.
-                throw CoreWSError.notReached('The last words of a package could not be collected.');
             }
         };
         const scorms = Map.groupBy(attempts, ({ scormid }) => scormid);

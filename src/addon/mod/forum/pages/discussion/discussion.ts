@@ -28,7 +28,7 @@ import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -348,6 +348,13 @@ export class AddonModForumDiscussionPage implements OnInit {
             return;
         }
         const options = { cmId: forum.cmid, siteId: this.siteId };
+        // People may have been given more time since the forum was read.
+        const reading = this.helper.isCutoffDateReached(forum)
+            ? this.forums.getForum(forum.course, forum.cmid, {
+                  ...options,
+                  readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
+              })
+            : Promise.resolve(forum);
         // In a large forum it takes many requests to find an old one.
         const finding =
             (!isAnew && this.record()) ||
@@ -358,7 +365,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         const [access, canAdd, isClosed] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
             this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),
-            this.helper.isClosed(forum, options),
+            reading.catch(() => forum).then((latest) => this.helper.isClosed(latest, options)),
         ]);
         this.access.set(access);
         this.isClosed.set(isClosed);
