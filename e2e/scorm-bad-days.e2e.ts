@@ -139,7 +139,14 @@ test('a package asks in a window of its own where the browser hides its question
 }) => {
     // What the engine of iPhones does in frames of other origins. Another browser sends no "unload" there.
     await context.addInitScript(() => {
-        if (window !== top && location.ancestorOrigins[0] !== location.ancestorOrigins[location.ancestorOrigins.length - 1]) {
+        const isForeign = () => {
+            try {
+                return !top!.document;
+            } catch {
+                return true;
+            }
+        };
+        if (parent !== top && isForeign()) {
             window.alert = () => undefined;
             window.confirm = () => false;
             addEventListener('unload', (event) => event.isTrusted && event.stopImmediatePropagation(), true);

@@ -270,6 +270,12 @@ export async function openTab(app: Page, name: string): Promise<void> {
     await expect(async () => {
         if (!(await tab.count())) {
             await menu.getByRole('tab', { name: 'More' }).click();
+            // From within it, the app asks first.
+            const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
+            await expect(tab.or(row).or(leave).first()).toBeVisible({ timeout: 60_000 });
+            if (await leave.isVisible()) {
+                await leave.click();
+            }
         }
         await tab.or(row).first().click({ timeout: 60_000 });
     }).toPass();
