@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 
+import { escapeHtml } from '../demo-site/filters.ts';
 import { answers } from './awkward-answers.ts';
 import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
@@ -203,7 +204,8 @@ test('each answer in a questionnaire reaches the site to the letter, and is read
             .filter(({ fullname }) => fullname === 'Amara Okafor')
             .map(({ responses }) => responses.map(({ rawval }) => rawval));
     };
-    const kept = (given: string[]) => [...given, given.join('\n'), ...Object.values(numbers), 'Yes'];
+    // The site keeps it as HTML.
+    const kept = (given: string[]) => [...given, given.join('\n'), ...Object.values(numbers), 'Yes'].map(escapeHtml);
 
     await open(/Answer the questions/);
     await write(answers);

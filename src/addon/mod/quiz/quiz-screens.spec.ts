@@ -188,14 +188,20 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         const getChoice = () => (fixture.nativeElement as HTMLElement).querySelector<HTMLElement>('input[type=radio]');
         (await vi.waitUntil(getChoice))!.click();
-        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { password: 'gannet' } });
+        const changePassword = (password: string) =>
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { password } });
+        changePassword('gannet');
         const player = fixture.componentInstance;
         // Who does not know it yet is not held up again and again.
         await player['autoSave'].saveNow();
         await vi.waitUntil(() => ask.mock.calls.length === 2);
         await player['autoSave'].saveNow();
         expect(player['autoSave'].hasFailed()).toBe(true);
+        changePassword('seagull');
+        await player['autoSave'].saveNow();
+        expect(player['autoSave'].hasFailed()).toBe(false);
 
+        changePassword('gannet');
         ask.mockResolvedValueOnce({ quizpassword: 'gannet' });
         await player['changePage'](-1);
         expect(player['summary']()?.[0].state).toBe('complete');

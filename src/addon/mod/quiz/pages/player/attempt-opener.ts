@@ -120,7 +120,9 @@ export class AddonModQuizAttemptOpener {
             return false;
         }
         const title = 'addon.mod_quiz.continueattemptquiz';
-        const preflight = { quiz, accessInfo, preflightData, attempt, title, siteId, isLeft: () => screen.isGone };
+        // Until the site takes something else, the attempt goes on with what it took before: the refusal may pass.
+        const said = { ...preflightData };
+        const preflight = { quiz, accessInfo, preflightData: said, attempt, title, siteId, isLeft: () => screen.isGone };
         try {
             await this.helper.validatePreflightData(preflight);
 
@@ -131,6 +133,7 @@ export class AddonModQuizAttemptOpener {
             }
         }
         await this.helper.getAndCheckPreflightData(preflight);
+        Object.assign(preflightData, said);
 
         return true;
     }

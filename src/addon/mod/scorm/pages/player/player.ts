@@ -142,7 +142,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     protected readonly keeper = new AddonModScormPlayKeeper(this.siteId, (ends) => void this.follow(ends));
 
     private access: AddonModScormAccessInformation = {};
-    private hasBegun = false;
+    private isCounted = false;
     private editing?: CoreSyncEditing;
     private isChanging = false;
     private isCovered = false;
@@ -326,8 +326,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         const { sco } = played;
         const { id, name } = this.scorm()!;
         const { isNew, mode } = this.play()!;
-        if (isNew && !this.hasBegun) {
-            this.hasBegun = true;
+        if (isNew && !this.isCounted) {
+            this.isCounted = true;
             // By this the site learns of it.
             await this.keeper.keep([{ scoid: sco.id, element: 'x.start.time', value: String(this.time.timestamp()) }]);
         }
