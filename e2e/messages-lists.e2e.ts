@@ -90,7 +90,7 @@ test('profiles offer to write, to add a contact and to block', async ({ app, sit
 
     await entry('Add to contacts').click();
     await dialog(app).getByRole('button', { name: 'Add' }).click();
-    await expect(dialog(app)).toContainText('request was sent');
+    await expect(dialog(app)).toContainText('has not answered');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await entry('Add to contacts').click();
     await expect(dialog(app)).toContainText('Tariq Haddad');

@@ -11,6 +11,9 @@ export class CoreTimeoutError extends CoreError {
     readonly timeout = true;
 }
 
+/** The device has no room for a file. Its site has that all the same. */
+export class CoreNoRoomError extends CoreError {}
+
 /** What a failure may carry, whether the site answered it or the app made it. */
 export interface CoreErrorRecord {
     message?: string;

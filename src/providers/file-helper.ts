@@ -150,7 +150,7 @@ export class CoreFileHelperProvider {
             );
         const download = () =>
             this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId).catch((error) => {
-                if (!this.files.isFull()) {
+                if (!this.files.isForRoom(error)) {
                     throw error;
                 }
 

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreNoRoomError } from '@classes/error';
 import { DeviceDatabases } from '@device/databases';
 import {
     DeviceEntry,
@@ -366,9 +367,9 @@ export class CoreFileProvider {
         return this.getSize(await this.getExternalFile(url));
     }
 
-    /** Whether the device has no room for what can be had again. */
-    isFull(): boolean {
-        return this.files.isFull();
+    /** Whether something failed since the device has no room for what can be had again. */
+    isForRoom(error: unknown): boolean {
+        return error instanceof CoreNoRoomError || this.files.isFull();
     }
 
     /** In bytes. */

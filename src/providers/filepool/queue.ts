@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreNoRoomError } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
 import { CoreTurns } from '@classes/turns';
 import { DeviceFileTransferError } from '@device/file-transfer';
@@ -290,7 +291,7 @@ export class CoreFilepoolQueue {
     private getReason(error: unknown): unknown {
         const isFull = error instanceof DeviceFileTransferError && error.exception?.includes('EDQUOT');
 
-        return isFull ? this.translate.instant('core.course.insufficientavailablequota') : error;
+        return isFull ? new CoreNoRoomError(this.translate.instant('core.course.insufficientavailablequota')) : error;
     }
 
     /** Takes a file off the list, and gives what its callers wait for. */

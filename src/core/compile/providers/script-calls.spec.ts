@@ -31,7 +31,7 @@ const WORK = `
     const { id, course } = find('A letter to the harbour master');
     const assignments = this.AddonModAssignProvider;
     const assign = await assignments.getAssignment(course, id);
-    const read = async () => (await assignments.getSubmissionStatus(assign.id, { readingStrategy: 3 })).lastattempt.submission;`;
+    const read = async () => (await assignments.getSubmissionStatusWithRetry(assign, { readingStrategy: 3 })).lastattempt.submission;`;
 
 const CALLS: Call[] = [
     [

@@ -137,7 +137,7 @@ export class CoreCourseMainFiles {
             if (this.utils.isWebServiceError(error)) {
                 throw error;
             }
-            if (this.fileProvider.isFull()) {
+            if (this.fileProvider.isForRoom(error)) {
                 // The site has it all the same.
                 return toResult();
             }
