@@ -74,7 +74,7 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
     ): Promise<number> {
         const folder = this.getFolder(row, siteId);
         if (row.files.offline) {
-            await this.uploader.checkLimits(await this.read(row, siteId), limits, siteId);
+            await this.uploader.checkLimits(row.files, folder, limits, siteId);
         }
 
         return once('files', () =>

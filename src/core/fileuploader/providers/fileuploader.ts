@@ -253,8 +253,14 @@ export class CoreFileUploaderProvider {
         return this.uploadOrReuploadFiles(files, component, componentId, siteId);
     }
 
-    /** Fails if a place takes fewer or smaller files by now. Sites leave out what is too much, without a word. */
-    async checkLimits(files: readonly CoreAttachment[], { most, size }: CoreFileLimits, siteId: string): Promise<void> {
+    /** Fails if a place takes fewer or smaller files by now than wait for it. Sites leave out what is too much, without a word. */
+    async checkLimits(
+        filesObject: CoreFileUploaderOfflineFiles,
+        folderPath: string,
+        { most, size }: CoreFileLimits,
+        siteId: string,
+    ): Promise<void> {
+        const files = await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath);
         const sizes = await Promise.all(files.map(async (file) => (isLocalFile(file) ? (await file.getMetadata()).size : 0)));
         const attachments = Number(most ?? Infinity);
         const maxSize = Number(size) > 0 ? Number(size) : Infinity;

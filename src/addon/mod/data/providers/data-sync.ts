@@ -266,8 +266,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             if (value.offline) {
                 const fields = await this.databases.getFields(row.dataid, fresh);
                 const size = Number(fields.find(({ id }) => id === Number(fieldid))?.param3);
-                const files = await this.uploader.getStoredFilesFromOfflineFilesObject(value, folder);
-                await this.uploader.checkLimits(files, { size }, siteId);
+                await this.uploader.checkLimits(value, folder, { size }, siteId);
             }
             const draftId =
                 value.online.length + value.offline

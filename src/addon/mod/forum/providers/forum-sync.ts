@@ -139,10 +139,9 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (!stored) {
             return undefined;
         }
-        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
-        if (files.length) {
+        if (stored.online.length + stored.offline) {
             const { maxattachments: most, maxbytes: size } = await this.forums.records.find(courseid, 'id', forumid, fresh);
-            await this.uploader.checkLimits(files, { most, size }, siteId);
+            await this.uploader.checkLimits(stored, folder, { most, size }, siteId);
         }
 
         return once('attachments', () =>

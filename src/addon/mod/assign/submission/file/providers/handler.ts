@@ -207,8 +207,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
                 throw CoreWSError.refused(this.translate.instant('addon.mod_assign.toomanyfiles', { $a: max }));
             }
             const folder = await this.getFolder(id, userid, siteId);
-            const files = await this.uploader.getStoredFilesFromOfflineFilesObject(waiting, folder);
-            await this.uploader.checkLimits(files, { size: Number(config['maxsubmissionsizebytes']) }, siteId);
+            await this.uploader.checkLimits(waiting, folder, { size: Number(config['maxsubmissionsizebytes']) }, siteId);
             pluginData.files_filemanager = await once('files', () =>
                 this.uploader.uploadStoredFiles(waiting, folder, AddonModAssignProvider.COMPONENT, id, siteId),
             );

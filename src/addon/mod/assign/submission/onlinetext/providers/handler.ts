@@ -135,9 +135,9 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         const waiting = await this.getWaiting(assign, submission);
         const initial = waiting?.text ?? plugin.editorfields?.[0]?.text ?? '';
 
-        // The form has line breaks of one kind only, and in some browsers no paragraph around a single line.
-        const before = this.toPlaceholders(initial, plugin).replace(/\r\n?/g, '\n');
+        const before = this.toFormText(initial, plugin);
 
+        // In some browsers the form has no paragraph around a single line.
         return this.textUtils.formatChangedLines(this.getTextToSubmit(plugin, inputData), before) !== before;
     }
 
@@ -165,7 +165,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         }
 
         // Whoever adds a file leaves the text as it is.
-        const before = this.toPlaceholders(plugin.editorfields?.[0]?.text ?? '', plugin).replace(/\r\n?/g, '\n');
+        const before = this.toFormText(plugin.editorfields?.[0]?.text ?? '', plugin);
         const text = this.textUtils.formatChangedLines(written, before);
         const waiting: WaitingText = { text, format: 1, itemid: 0 };
         const files = this.getFilesOf(written, plugin);
@@ -242,6 +242,11 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
 
     private getFilesOf(text: string, plugin: AddonModAssignPlugin): CoreWSExternalFile[] {
         return text.includes(PLACEHOLDER) ? this.assignments.getSubmissionPluginAttachments(plugin) : [];
+    }
+
+    /** A stored text as the form gives it when nobody touches it: with line breaks of one kind only. */
+    private toFormText(text: string, plugin: AddonModAssignPlugin): string {
+        return this.toPlaceholders(text, plugin).replace(/\r\n?/g, '\n');
     }
 
     private toPlaceholders(text: string, { fileareas }: AddonModAssignPlugin): string {
