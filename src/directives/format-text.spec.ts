@@ -492,4 +492,59 @@ describe('CoreFormatTextDirective', () => {
             );
         });
     });
+
+    describe('when the site tells a text again', () => {
+        const film = (id: string, key = 'a') =>
+            `<div class="mediaplugin"><video id="${id}" controls><source src="https://films.example/a.mp4?token=${key}"></video></div>`;
+
+        it('leaves in place what looks the same, however it is named, and changes the rest', async () => {
+            await render(
+                `<div class="no-overflow"><p>Watch it</p>${film('v1')}<p>Before</p><table><tr><td>1</td></tr></table></div>`,
+            );
+            const stays = [...element.querySelectorAll('video, p:first-child, table')];
+            expect(stays).toHaveLength(3);
+
+            await render(
+                `<div class="no-overflow"><p>New</p><p>Watch it</p>${film('v2', 'b')}<p>After</p><table><tr><td>1</td></tr></table></div>`,
+            );
+
+            expect([...element.querySelectorAll('video, p:nth-child(2), table')]).toEqual(stays);
+            expect(element.textContent).toBe('NewWatch itAfter1');
+            expect(element.querySelectorAll('.core-table-box')).toHaveLength(1);
+        });
+
+        it('takes nothing away that somebody watches or selects, and does so afterwards', async () => {
+            await render(`<p>One</p>${film('v1')}`);
+            const video = element.querySelector('video')!;
+            const isPaused = vi.spyOn(video, 'paused', 'get').mockReturnValue(false);
+
+            fixture.componentInstance.text.set('<p>Two</p>');
+            fixture.detectChanges();
+            await new Promise((resolve) => setTimeout(resolve, 20));
+            expect(video.isConnected).toBe(true);
+
+            isPaused.mockReturnValue(true);
+            video.dispatchEvent(new Event('pause'));
+            await vi.waitUntil(() => !video.isConnected, { interval: 1 });
+            expect(element.innerHTML).toBe('<p>Two</p>');
+
+            document.getSelection()!.selectAllChildren(element.querySelector('p')!);
+            fixture.componentInstance.text.set('<p>Three</p>');
+            fixture.detectChanges();
+            await new Promise((resolve) => setTimeout(resolve, 20));
+            expect(element.textContent).toBe('Two');
+
+            document.getSelection()!.removeAllRanges();
+            await vi.waitUntil(() => element.textContent === 'Three', { interval: 1 });
+        });
+
+        it('replaces questions as a whole, whoever has selected something in them', async () => {
+            await render('<p>1 + 1 = <input name="q1:1" value="3"></p><p>Again</p>');
+            document.getSelection()!.selectAllChildren(element.querySelector('p')!);
+
+            await render('<p>1 + 1 = <input name="q1:2" value=""></p><p>Again</p>');
+
+            expect(element.querySelector('input')!.getAttribute('name')).toContain('q1:2');
+        });
+    });
 });

@@ -20,10 +20,13 @@ import { getPictureSize } from '@singletons/picture-size';
 import { COLOURED } from './coloured';
 import { CoreFormatTextMedia } from './format-text-media';
 import { CoreLinkOpener } from './link-opener';
+import { CoreShownText } from './shown-text';
 
 /** A text that is ready to be put into the page. */
 export interface CoreFormattedContents {
     div: HTMLElement;
+    /** What it was made of. */
+    html: string;
     filters: CoreFilterRecord[];
     options: CoreFilterTextOptions;
     site?: CoreSite;
@@ -105,6 +108,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
+    private readonly shown = new CoreShownText(this.element);
     private showMoreDisplayed = false;
     private sizes?: ResizeObserver;
     private loadingChangedListener?: CoreEventObserver;
@@ -138,10 +142,12 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     async formatAndRenderContents(): Promise<void> {
         const render = ++this.lastRender;
+        const isNewest = (): boolean => render === this.lastRender;
         this.element.classList.toggle('core-plain-text', this.isSet(this.clean()));
         if (!this.text()) {
-            this.element.replaceChildren();
-            this.finishRender();
+            if (await this.shown.follow('', convertToElement(''))(isNewest)) {
+                this.finishRender();
+            }
 
             return;
         }
@@ -158,12 +164,12 @@ export class CoreFormatTextDirective implements OnDestroy {
         const isPlain = isPlainText(text);
         if (isPlain || (!this.isSet(this.clean()) && isSimpleText(text))) {
             // Such texts can be read while the site is still asked which filters there are.
-            this.hideShowMore();
-            this.element.replaceChildren(isPlain ? text : CoreHtmlCleaner.cleanToFragment(text));
+            const content = convertToElement('');
+            content.append(isPlain ? text : CoreHtmlCleaner.cleanToFragment(text));
+            const isPut = this.shown.follow(text, content)(isNewest);
             this.element.classList.remove('opacity-hide', 'core-wide-text');
             // Before that, it does not stand in the page yet.
-            await Promise.resolve();
-            if (render !== this.lastRender) {
+            if (!(await isPut) || !isNewest()) {
                 return;
             }
             this.limitHeight(maxHeight);
@@ -174,21 +180,21 @@ export class CoreFormatTextDirective implements OnDestroy {
             }
         }
 
-        const { div, filters, options, site } = await this.formatContents();
-        if (render !== this.lastRender) {
+        const { div, html, filters, options, site } = await this.formatContents();
+        if (!isNewest()) {
             return;
         }
 
         const owner = { site, component: this.component(), componentId: this.componentId(), navCtrl: this.getNav() };
         const isWide = !!div.querySelector(WIDE);
+        const put = this.shown.follow(html, div);
         const treatMedia = this.media.prepare(div, owner, this.isSet(this.adaptImg()));
-        this.hideShowMore();
+        if (!(await put(isNewest)) || !isNewest()) {
+            return;
+        }
         // Media that follow the width would falsify the height.
         this.element.classList.add('core-disable-media-adapt');
         this.element.classList.toggle('core-wide-text', isWide);
-        if (div.childElementCount || this.element.childElementCount || div.textContent !== this.element.textContent) {
-            this.element.replaceChildren(...div.childNodes);
-        }
 
         this.limitHeight(maxHeight);
         treatMedia();
@@ -241,6 +247,7 @@ export class CoreFormatTextDirective implements OnDestroy {
         const div = convertToElement('');
         if (this.isSet(this.clean())) {
             this.fillWithPlainText(div, html);
+            html = div.innerHTML;
         } else {
             div.append(CoreHtmlCleaner.cleanToFragment(html));
             if (div.querySelector(`${COLOURED}, svg`)) {
@@ -249,7 +256,7 @@ export class CoreFormatTextDirective implements OnDestroy {
             }
         }
 
-        return { div, filters, options, site };
+        return { div, html, filters, options, site };
     }
 
     private limitHeight(maxHeight: number): void {
@@ -257,6 +264,8 @@ export class CoreFormatTextDirective implements OnDestroy {
         if (maxHeight && this.element.hasChildNodes() && (this.fullOnClick() || isSmallWindow)) {
             this.calculateHeight();
             this.listenToLoading();
+        } else {
+            this.hideShowMore();
         }
     }
 

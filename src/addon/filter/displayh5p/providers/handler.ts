@@ -6,6 +6,9 @@ import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/recor
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
+/** On what waits for a player. */
+const PLACE = 'core-h5p-tmp-placeholder';
+
 /** Puts the app's player of interactive content into texts, in place of the frames that the site puts there. */
 @Service()
 export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
@@ -26,7 +29,7 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
                 continue;
             }
             const placeholder = element.ownerDocument.createElement('div');
-            placeholder.className = 'core-h5p-tmp-placeholder';
+            placeholder.className = PLACE;
             placeholder.setAttribute('data-player-src', frame.getAttribute('src') ?? '');
             frame.replaceWith(placeholder);
         }
@@ -50,7 +53,7 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
         component?: string,
         componentId?: string | number,
     ): Promise<void> {
-        const placeholders = [...container.querySelectorAll<HTMLElement>('div.core-h5p-tmp-placeholder')];
+        const placeholders = [...container.querySelectorAll<HTMLElement>(`div.${PLACE}`)];
         if (!placeholders.length) {
             return;
         }
@@ -65,7 +68,9 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
             player.setInput('src', placeholder.dataset['playerSrc'] ?? '');
             player.setInput('component', component);
             player.setInput('componentId', componentId);
-            placeholder.replaceWith(player.location.nativeElement as HTMLElement);
+            // The place stays, so that the player stays in it when the text around it changes.
+            placeholder.classList.remove(PLACE);
+            placeholder.append(player.location.nativeElement as HTMLElement);
         }
     }
 }
