@@ -26,7 +26,16 @@ export const showFaces = (html: string): string =>
         '<img class="icon emoticon" alt="smile" title="smile" src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">',
     );
 
-export const applyFilters = (html: string, lang: string): string => showFaces(markFormulas(chooseLanguage(html, lang)));
+/** Puts players into boxes, under a name that is another one in each answer. */
+const placePlayers = (html: string): string =>
+    html.replace(
+        /<(video|audio)\b(?![^>]*\bid=)([^>]*)>([\s\S]*?)<\/\1>/g,
+        (_, tag: string, attributes: string, content: string) =>
+            `<div class="mediaplugin mediaplugin_videojs"><${tag} id="id_videojs_${crypto.randomUUID()}_1"${attributes}>${content}</${tag}></div>`,
+    );
+
+export const applyFilters = (html: string, lang: string): string =>
+    placePlayers(showFaces(markFormulas(chooseLanguage(html, lang))));
 
 export const escapeHtml = (text: string): string =>
     text.replace(/[&<>"']/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' })[sign]!);

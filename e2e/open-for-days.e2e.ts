@@ -1,4 +1,4 @@
-import { courseButton, expect, logInAs, openTab, screen, test } from './support.ts';
+import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** Seconds. */
 const DAY = 24 * 60 * 60;
@@ -49,4 +49,28 @@ test('whoever loads the app again sees what the teacher has just added', async (
     await app.reload();
     await courseButton(app).first().click();
     await expect(course.getByText('Your square foot')).toBeVisible();
+});
+
+test('a film plays on while the page around it is read anew', async ({ page, site }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    const activity = await openActivity(page, site, 'Why there are tides');
+    const film = activity.locator('video');
+    await film.evaluate(async (video: HTMLVideoElement) => {
+        video.loop = true;
+        await video.play();
+        video.dataset['test'] = 'the same';
+    });
+
+    // The site tells everything anew, under other names, and with something more.
+    site.control.addToTexts(' Corrected today');
+    await page.clock.fastForward(10 * 60 * 1000);
+    await page.mouse.move(100, 200);
+    await page.mouse.move(120, 220);
+
+    await expect(activity.getByText('Corrected today').first()).toBeVisible();
+    await expect(film).toHaveAttribute('data-test', 'the same');
+    expect(await film.evaluate((video: HTMLVideoElement) => video.paused)).toBe(false);
 });

@@ -149,11 +149,11 @@ function lookAlone({ localName, attributes }: Element): string {
  *
  * @param last What stands behind the text.
  */
-function compare(page: Element, content: Element, kept: Kept, last: Node | null = null): { steps: (() => void)[]; gone: Node[] } {
+function compare(page: Element, content: Element, kept: Kept, last: ChildNode | null = null): { steps: (() => void)[]; gone: Node[] } {
     const steps: (() => void)[] = [];
     const gone: Node[] = [];
-    let place: Node | null = page.firstChild;
-    const removeUntil = (end: Node | null): void => {
+    let place = page.firstChild;
+    const removeUntil = (end: ChildNode | null): void => {
         for (; place && place !== end; place = place.nextSibling) {
             const node = place;
             gone.push(node);
@@ -164,9 +164,9 @@ function compare(page: Element, content: Element, kept: Kept, last: Node | null 
         const element = kept.get(node);
         if (element) {
             // What was put around it stays too.
-            let top: Node = element;
+            let top: ChildNode = element;
             while (top.parentNode !== page) {
-                top = top.parentNode!;
+                top = top.parentNode as Element;
             }
             removeUntil(top);
             place = top.nextSibling;

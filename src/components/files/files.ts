@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, DoCheck, inject, input } from '@angular/core';
 
+import { keepSameEntries } from '@classes/same-entries';
 import { CoreTrackedList } from '@classes/tracked-list';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
@@ -58,9 +59,12 @@ export class CoreFilesComponent implements DoCheck {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly list = new CoreTrackedList<CoreWSExternalFile | FileEntry>();
 
+    /** Those of the device have nothing by which they could be told apart. */
+    private readonly entries = keepSameEntries(this.list.entries, (file) => ('fileurl' in file ? JSON.stringify(file) : file));
+
     private readonly inline = computed(() => {
         const html = new Map<CoreWSExternalFile | FileEntry, string>();
-        for (const file of this.utils.isTrueOrOne(this.showInline()) ? this.list.entries() : []) {
+        for (const file of this.utils.isTrueOrOne(this.showInline()) ? this.entries() : []) {
             const embedded = this.mimetypes.getEmbeddedHtml(file);
             if (embedded) {
                 html.set(file, embedded);
@@ -71,8 +75,7 @@ export class CoreFilesComponent implements DoCheck {
     });
     protected readonly contentText = computed(() => [...this.inline().values()].map((html) => `<br>${html}`).join(''));
     protected readonly listed = computed(() =>
-        this.list
-            .entries()
+        this.entries()
             .filter((file) => !this.inline().has(file))
             .map((file) =>
                 'name' in file && file.name

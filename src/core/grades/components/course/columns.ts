@@ -23,7 +23,7 @@ const WIDEST_TABLE = 75;
 /** Chooses the columns that there is room for: all of them, or a name and one value, and a tap on a row opens the rest. */
 export function layOutColumns(
     columns: CoreGradesFormattedColumn[],
-    rows: CoreGradesShownRow[],
+    rows: readonly CoreGradesShownRow[],
     getHeading: (name: CoreGradesColumnName) => string,
     room: number,
 ): CoreGradesShownColumn[] {
@@ -51,7 +51,7 @@ export function layOutColumns(
 }
 
 /** So wide that neither the heading nor a value is broken within a word. */
-function getWidth(column: CoreGradesColumnName, heading: string, rows: CoreGradesShownRow[]): number {
+function getWidth(column: CoreGradesColumnName, heading: string, rows: readonly CoreGradesShownRow[]): number {
     const headingWidth = Math.max(...heading.split(' ').map((word) => word.length)) * HEADING_LETTER;
     const longestValue = rows.reduce((longest, { values }) => {
         const value = values.find((entry) => entry.column === column);

@@ -14,6 +14,7 @@ import {
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { keepSameEntries } from '@classes/same-entries';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -78,7 +79,7 @@ export class CoreGradesCourseComponent implements OnInit {
         return layOutColumns(this.gradesTable()?.columns ?? [], this.rows(), getHeading, this.width());
     });
     protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
-    protected readonly rows = computed(() => {
+    protected readonly rows = keepSameEntries(() => {
         const table = this.gradesTable();
 
         return table ? toShownRows(table, this.textUtils) : [];

@@ -19,6 +19,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
+import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -244,6 +245,18 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return this.isReopened() && before?.plugins?.length ? before : this.submission();
     });
 
+    /** How often people have asked for all anew. */
+    private readonly refreshes = signal(0);
+    /** What the plug-ins show depends on more than their own records. */
+    protected readonly shownPlugins = keepSameEntries(
+        () => this.shown()?.plugins ?? [],
+        (plugin) => JSON.stringify([plugin, this.shown(), this.waiting(), this.refreshes()]),
+    );
+    protected readonly feedbackPlugins = keepSameEntries(
+        () => this.feedback()?.plugins ?? [],
+        (plugin) => JSON.stringify([plugin, this.feedback(), this.submission(), this.refreshes()]),
+    );
+
     constructor() {
         const media = window.matchMedia('(min-width: 1200px)');
         const update = () => this.isRoomy.set(media.matches);
@@ -296,6 +309,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.invalidatePlugins(),
             this.grading()?.invalidate(),
         ]);
+        this.refreshes.update((count) => count + 1);
         await this.loadData(sync);
     }
 

@@ -42,7 +42,7 @@ const UNREADY = '.core-question-waiting, core-loading:not(.core-loading-loaded),
     imports: [AddonModQuizQuestionComponent],
 })
 export class AddonModQuizQuestionsComponent {
-    readonly questions = input.required<AddonModQuizQuestionWSData[]>();
+    readonly questions = input.required<readonly AddonModQuizQuestionWSData[]>();
     readonly quiz = input.required<AddonModQuizQuizWSData>();
     readonly attempt = input.required<AddonModQuizAttemptWSData>();
     readonly offline = input(false);
@@ -53,7 +53,7 @@ export class AddonModQuizQuestionsComponent {
     readonly ready = output<void>();
 
     /** The slots of those that are there. When the same ones come again, such as after a check, none may leave its place. */
-    protected readonly begun = linkedSignal<AddonModQuizQuestionWSData[], ReadonlySet<number>>({
+    protected readonly begun = linkedSignal<readonly AddonModQuizQuestionWSData[], ReadonlySet<number>>({
         source: this.questions,
         computation: (questions, previous) =>
             new Set([
@@ -121,7 +121,7 @@ export class AddonModQuizQuestionsComponent {
         return !!section && !section.matches('[aria-busy]') && !section.querySelector(UNREADY);
     }
 
-    private async tellReady(questions: AddonModQuizQuestionWSData[]): Promise<void> {
+    private async tellReady(questions: readonly AddonModQuizQuestionWSData[]): Promise<void> {
         await waitUntilNone(this.element, UNREADY).catch(() => undefined);
         if (questions === this.questions() && this.element.isConnected) {
             this.keeper.release();
@@ -130,7 +130,7 @@ export class AddonModQuizQuestionsComponent {
     }
 
     /** Gives whether it could: while the account changes, questions would be made with what the next one has stored. */
-    private begin(questions = this.missing()): boolean {
+    private begin(questions: readonly AddonModQuizQuestionWSData[] = this.missing()): boolean {
         const isHere = this.sites.isCurrentSite(this.siteId);
         if (isHere) {
             this.begun.update((begun) => new Set([...begun, ...questions.map(({ slot }) => slot)]));

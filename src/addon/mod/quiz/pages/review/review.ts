@@ -14,6 +14,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
@@ -66,6 +67,7 @@ export class AddonModQuizReviewPage implements OnInit {
     protected readonly component = AddonModQuizProvider.COMPONENT;
     protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
     protected readonly reviewed = signal<AddonModQuizReview | undefined>(undefined);
+    protected readonly questions = keepSameEntries(() => this.reviewed()?.questions ?? []);
     protected readonly currentPage = signal(ALL);
     protected readonly loaded = signal(false);
     private readonly screen = new CoreContentScreen(() => this.load());
