@@ -149,7 +149,12 @@ function lookAlone({ localName, attributes }: Element): string {
  *
  * @param last What stands behind the text.
  */
-function compare(page: Element, content: Element, kept: Kept, last: ChildNode | null = null): { steps: (() => void)[]; gone: Node[] } {
+function compare(
+    page: Element,
+    content: Element,
+    kept: Kept,
+    last: ChildNode | null = null,
+): { steps: (() => void)[]; gone: Node[] } {
     const steps: (() => void)[] = [];
     const gone: Node[] = [];
     let place = page.firstChild;
