@@ -24,10 +24,10 @@ const readAccounts = (app: Page) => app.evaluate(() => appProvider.getDB().getAl
 test('a launch address adds or renews an account only after the user agreed, and for good', async ({ app, site }) => {
     const launch = async () => {
         await launchWithToken(app, site);
-        await expect(dialog(app)).toContainText(`Do you want to add the account on ${new URL(site.url).host}`);
+        await expect(dialog(app)).toContainText(`the account of Amara Okafor on ${new URL(site.url).host}`);
     };
     const decline = async () => {
-        await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+        await dialog(app).getByRole('button', { name: 'No' }).click();
         await expect(dialog(app)).toHaveCount(0);
     };
 
@@ -36,7 +36,7 @@ test('a launch address adds or renews an account only after the user agreed, and
     expect(await readAccounts(app)).toEqual([]);
 
     await launch();
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();

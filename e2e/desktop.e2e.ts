@@ -157,7 +157,7 @@ test(
     { tag: '@chromium' },
     async ({ app, context, site, desktop, folder }) => {
         await launchWithToken(app, site, 'teacher');
-        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await dialog(app).getByRole('button', { name: 'Yes' }).click();
         await expect(screen(app, 'mainmenu')).toBeVisible();
         await leaveAccount(app);
         await screen(app, 'login-sites').getByRole('button', { name: 'Add' }).click();

@@ -174,7 +174,7 @@ test('the site’s login code takes the place of the password when a session has
     await app.reload();
     await expect(screen(app, 'login-reconnect')).toBeVisible();
     await launchWithToken(app, site);
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await courseButton(app).click();
     await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
 });

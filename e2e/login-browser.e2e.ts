@@ -69,6 +69,19 @@ test('from the Home Screen of an iPhone, a login comes back into the app, and ot
     await dialog(app).getByRole('button', { name: 'Open' }).click();
     await expect.poll(async () => (await opened).url()).toContain(site.url);
     await expect(screen(app, 'mainmenu-more')).toBeVisible();
+
+    // A link that looks like a sign-on takes the place of the app no more than others.
+    const stranger = 'http://stranger.example/';
+    await context.route(`${stranger}**`, (route) => route.fulfill({ body: 'Elsewhere' }));
+    const back = encodeURIComponent(new URL('/assets/sign-on/return.html#', app.url()).href);
+    const text = `<a href="${stranger}?urlscheme=${back}">Sketches</a>`;
+    await site.control.act('teacher', 'core_message_send_instant_messages', { messages: [{ touserid: 2, text, textformat: 1 }] });
+    await launch(app, `${site.url}/message/index.php?id=3`);
+    const elsewhere = context.waitForEvent('page');
+    await app.getByRole('link', { name: 'Sketches' }).click();
+    await dialog(app).getByRole('button', { name: 'Open' }).click();
+    await expect.poll(async () => (await elsewhere).url()).toContain(stranger);
+    await expect(app.getByRole('link', { name: 'Sketches' })).toBeVisible();
 });
 
 test('a login in an embedded browser needs no question first, and counts where the phone has dropped the app', async ({

@@ -124,7 +124,7 @@ test('whoever is led between conversations, forms and accounts finds each text w
 
     // Another account of the same site opens.
     await launchWithToken(app, site, 'teacher');
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(async () => {
         await openTab(app, 'More');
         await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist', { timeout: 3000 });

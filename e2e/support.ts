@@ -153,7 +153,7 @@ export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAc
     await expect(screen(app, 'mainmenu')).toBeVisible();
 }
 
-/** Comes back from the browser, as after a login there: with the token of an account. The app asks whether to add it. */
+/** Comes back from the browser, as after a login there: with the token of an account. The app asks whether that is the user. */
 export async function launchWithToken(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
     const answer = await fetch(`${site.url}/login/token.php`, {
         method: 'POST',

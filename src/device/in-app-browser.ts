@@ -39,6 +39,14 @@ export abstract class DeviceInAppBrowser {
         return undefined;
     }
 
+    /**
+     * Leaves the app for the page of a sign-on, where a window of its own would not find the way back: this one comes back with the answer.
+     * False where one does.
+     */
+    leaveForSignOn(_url: string): boolean {
+        return false;
+    }
+
     /** Opens a window over the app whose page loads can be watched. */
     abstract open(url: string, options?: InAppBrowserOptions): InAppBrowserWindow;
 

@@ -236,6 +236,9 @@ export class CoreLoginSignOn {
 
     private open(url: string, embedded: boolean): void {
         this.isOpened = true;
+        if (this.browser.leaveForSignOn(url)) {
+            return;
+        }
         if (embedded) {
             this.utils.openInApp(url, {
                 clearsessioncache: 'yes',

@@ -6,6 +6,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreLoginHelperProvider } from './login-helper';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
 
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
@@ -32,7 +33,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         canLeaveAccount: vi.fn(async () => true),
     };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
-    const confirm = vi.fn(async () => undefined);
+    const confirm = vi.fn(async (_question: string) => undefined);
 
     /** A token of the demo site that no account of the app has. */
     async function getToken(username = 'teacher'): Promise<string> {
@@ -67,7 +68,8 @@ describe('CoreCustomURLSchemesProvider', () => {
         ['https://school.example?next=quenlarkapp://token=abc', false],
     ])('knows whether %s is meant for the app', (url, expected) => expect(schemes.isCustomURL(url)).toBe(expected));
 
-    it('adds the account of a token only with the user’s yes, and logs no secret', async () => {
+    it('adds the account of a token only with the yes of whose it is, and logs no secret', async () => {
+        useTexts({ 'core.login.isthatyouinlink': '{{name}} on {{site}}?' });
         const token = await getToken();
         const log = vi.spyOn(console, 'debug');
         const url = `${school.url}?token=${token}&privateToken=P`;
@@ -77,7 +79,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         await expect(sites.hasSites()).resolves.toBe(false);
 
         await handle(url);
-        expect(confirm).toHaveBeenCalledTimes(2);
+        expect(confirm.mock.calls.map(([question]) => question)).toEqual(Array(2).fill(`Jonas Lindqvist on ${host()}?`));
         await expect(sites.getSites()).resolves.toMatchObject([{ siteUrl: school.url }]);
         // It is stored only; opening it is up to the link.
         expect(sites.isLoggedIn()).toBe(false);

@@ -209,18 +209,21 @@ export class CoreCustomURLSchemesProvider {
             return this.sites.getCurrentSiteId();
         }
 
-        // Anyone can write such a link.
-        const { host = '', pathname = '' } = URL.parse(this.urlUtils.formatURL(data.siteUrl)) ?? {};
-        // One host may hold sites of several people, each in a folder of its own.
-        const $a = this.textUtils.toAlertText(host + pathname.replace(/\/$/, ''));
-        await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a }));
-        if (!/^https?:\/\//i.test(data.siteUrl)) {
-            const check = await this.sites.checkSite(data.siteUrl);
-            data.siteUrl = check.siteUrl;
-            await this.sites.checkApplication(check.config);
-        }
+        const account = await this.whileLoading(this.readAccount(data));
+        // Anyone can write such a link, also with the token of their own account. One host may hold sites of several people.
+        const { host = '', pathname = '' } = URL.parse(account.siteUrl) ?? {};
+        const question = this.translate.instant('core.login.isthatyouinlink', {
+            name: this.textUtils.toAlertText(account.info?.fullname ?? ''),
+            site: this.textUtils.toAlertText(host + pathname.replace(/\/$/, '')),
+        });
+        await this.domUtils.showConfirm(
+            question,
+            undefined,
+            this.translate.instant('core.yes'),
+            this.translate.instant('core.no'),
+        );
 
-        return this.sites.newSite(data.siteUrl, data.token, data.privateToken, false);
+        return this.sites.addAccount(account, false);
     }
 
     /** Leads the user to a site that is not among the accounts. */
@@ -324,6 +327,16 @@ export class CoreCustomURLSchemesProvider {
                 this.app.finishSSOAuthentication();
             }
         }
+    }
+
+    private async readAccount(data: CoreCustomURLData): Promise<CoreStoredSite> {
+        if (!/^https?:\/\//i.test(data.siteUrl)) {
+            const check = await this.sites.checkSite(data.siteUrl);
+            data.siteUrl = check.siteUrl;
+            await this.sites.checkApplication(check.config);
+        }
+
+        return this.sites.readAccount(data.siteUrl, data.token!, data.privateToken);
     }
 
     private async openAccount(

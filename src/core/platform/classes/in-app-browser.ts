@@ -28,18 +28,9 @@ function refuseScript(url: string): void {
     }
 }
 
-/** Where a site's sign-on page is to lead when it is done. */
-const getReturnAddress = (): string => encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
-
 /** Opens a page that can be neither watched nor closed from here. False when that needs a tap. */
 function openAlone(url: string): boolean {
     refuseScript(url);
-    if (url.includes(getReturnAddress())) {
-        // A window of its own would not find the way back into the app. This one comes back with the answer.
-        location.href = url;
-
-        return true;
-    }
 
     return openWithinTap(() => window.open(url, '_blank', 'noopener'));
 }
@@ -159,7 +150,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
      * behind whose "#" the rest of the answer lands; a fragment is sent to no server.
      */
     getReturnScheme(): string {
-        return getReturnAddress();
+        return encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
     }
 
     /** On a phone the tab of the app may be gone by then. */
@@ -168,6 +159,15 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
 
         // Anybody can lead to that page.
         return answer?.startsWith('://token=') ? answer : undefined;
+    }
+
+    override leaveForSignOn(url: string): boolean {
+        if (isOnHomeScreen) {
+            refuseScript(url);
+            location.href = url;
+        }
+
+        return isOnHomeScreen;
     }
 
     open(url: string): InAppBrowserWindow {
