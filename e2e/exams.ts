@@ -2,6 +2,7 @@
 import { expect, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { attemptsOf } from '../demo-site/ws/mod_quiz/attempts.ts';
 
 export const EXAM = 'The skipper’s exam';
 /** Seconds. */
@@ -42,4 +43,13 @@ export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void
     const left = Math.ceil(timestart + EXAM_TIME + 2 - (Date.now() + lead) / 1000);
     site.control.setClock(Math.round(lead / 1000) + left);
     await app.clock.fastForward(left * 1000);
+}
+
+/** What the site has of the last attempt. To ask it would close one whose time is up. */
+export function readAttempt({ control }: RunningDemoSite): { state: string; started: number; answers: string[] } {
+    const { state, started, slots } = attemptsOf(control['site'].state)
+        .filter(({ module }) => module === control.findModule(EXAM))
+        .at(-1)!;
+
+    return { state, started, answers: slots.flatMap(({ answers, saved }) => Object.values(saved ?? answers)) };
 }

@@ -18,6 +18,7 @@ import { CoreWSError, CoreWSProvider } from '../ws';
 import { CoreSiteAnswer } from './answer';
 import { getPlainKey } from './cache-keys';
 import { CoreSiteRequestPreSets } from './records';
+import { CoreSiteGuards } from './guards';
 import { CoreSiteReader } from './reader';
 import { CoreSiteQueuedRequest, CoreSiteRequestQueue, CoreSiteSession } from './request-queue';
 import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
@@ -84,6 +85,7 @@ export class CoreSiteRequests {
     cleanUnicode = false;
 
     private readonly app = inject(CoreAppProvider);
+    private readonly guards = inject(CoreSiteGuards);
     private readonly ws = inject(CoreWSProvider);
     private readonly wasReloaded = inject(DeviceAppWindow).wasReloaded;
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
@@ -112,12 +114,17 @@ export class CoreSiteRequests {
         if (isOfflineDisabled && !this.app.isOnline()) {
             throw this.ws.notReached('core.errorofflinedisabled');
         }
+        const obstacle = givenPreSets.forceOffline ? undefined : this.guards.getObstacle(method, data, this.site.id);
+        const reason = obstacle && (await obstacle);
+        if (reason && (givenPreSets.isChange || givenPreSets.emergencyCache === false)) {
+            throw this.ws.notReached(reason);
+        }
         const noCache = { getFromCache: false, saveToCache: false, emergencyCache: false };
-        const request = this.prepare(
-            this.findMethod(method),
-            data,
-            isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets,
-        );
+        const request = this.prepare(this.findMethod(method), data, {
+            ...givenPreSets,
+            ...(isOfflineDisabled && noCache),
+            ...(reason && { getFromCache: true, omitExpires: true, forceOffline: true }),
+        });
         // What changes something is meant each time.
         const reading = givenPreSets.isChange ? undefined : CoreSiteReader.getReading();
         if (reading?.isTakingOver && reading.reader.hasAsked(request.cacheId)) {

@@ -3,9 +3,11 @@ import { inject, NgModule } from '@angular/core';
 import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreSiteGuards } from '@providers/site/guards';
 import { CoreConstants } from '@singletons/constants';
 
 import { AddonModQuizAccessRuleDelegate } from './providers/access-rules-delegate';
+import { AddonModQuizEndings } from './providers/endings';
 import { AddonModQuizGradeLinkHandler, AddonModQuizReviewLinkHandler } from './providers/link-handlers';
 import { AddonModQuizPushClickHandler } from './providers/push-click-handler';
 import { AddonModQuizProvider } from './providers/quiz';
@@ -59,6 +61,7 @@ export class AddonModQuizModule {
                 others: [AddonModQuizGradeLinkHandler, AddonModQuizReviewLinkHandler],
             },
         });
+        inject(CoreSiteGuards).add(inject(AddonModQuizEndings));
         inject(CorePushNotificationsDelegate).registerClickHandler(inject(AddonModQuizPushClickHandler));
     }
 }

@@ -10,7 +10,6 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
-import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -19,6 +18,7 @@ import { CoreWSError } from '@providers/ws';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
+import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
@@ -26,19 +26,12 @@ import type { AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizRe
 
 type Row = AddonModQuizAttemptDBRecord;
 
-/** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
-export const ON_THE_WAY = 10_000;
-/** So many milliseconds after the end most sites still take answers. */
-const GRACE = 60_000;
 /** So long files are waited for: whoever reads that the time is up may close the app, and the answers leave after them. */
 const FILES_GRACE = GRACE / 2;
 /** How often the files of an answer may break off, though the answer arrives, until its user has to do something about them. */
 const TRIES = 3;
 /** The longest time that a timer takes. */
 const LONGEST = 2 ** 31 - 1;
-
-/** Whether the time for an attempt is up right now, by the milliseconds that are left. */
-const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
 
 /** Whether the site has a newer state of a question than the one that was answered. */
 export const isOutOfSequence = (error: unknown): boolean =>
@@ -58,9 +51,9 @@ interface Prepared {
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
-    private readonly clock = inject(CoreSiteClockProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly download = inject(AddonModQuizAttemptDownload);
+    private readonly endings = inject(AddonModQuizEndings);
     private readonly files = inject(CoreFileProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly offline = inject(AddonModQuizOfflineProvider);
@@ -80,11 +73,14 @@ export class AddonModQuizAttemptSender {
     private readonly tries = new Map<string, number>();
 
     /** Gives the state that the attempt has on the site then. */
-    async send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
+    send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
+        return this.endings.bring(() => this.bring(row, sending));
+    }
+
+    private async bring(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         const { fresh, siteId } = sending;
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         try {
-            if (isEnding(await this.getTimeLeft(row, stored))) {
+            if (isEnding(await this.endings.getTimeLeft(row, siteId))) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
                 const known = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
                 const state = await this.sendWith(row, sending, known).catch((error) => {
@@ -102,13 +98,6 @@ export class AddonModQuizAttemptSender {
             // Somebody answers elsewhere right now. Next time it shows which answers are newer.
             throw isOutOfSequence(error) ? CoreWSError.notReached((error as CoreWSError).message) : error;
         }
-    }
-
-    /** Milliseconds until the time for an attempt is up, as far as the device knows. */
-    private async getTimeLeft({ id, quizid }: Row, options: CoreOutboxSending<Row>['fresh']): Promise<number> {
-        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quizid, id, options));
-
-        return access?.endtime ? access.endtime * 1000 - this.clock.now(options.siteId) : Infinity;
     }
 
     /** @param source Options for reading what the attempt is compared with before it is sent. */
@@ -131,7 +120,7 @@ export class AddonModQuizAttemptSender {
         const [{ answer: questions, preflightData }, answers, end] = await Promise.all([
             this.rules.read({ quiz, attempt }, before, (data) => this.quizzes.getAttemptSummary(attempt.id, data, before)),
             this.offline.getAnswers(row.id, siteId),
-            this.getTimeLeft(row, before).then((left) => Date.now() + left),
+            this.endings.getTimeLeft(row, siteId, before.readingStrategy).then((left) => Date.now() + left),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
         const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
@@ -154,7 +143,8 @@ export class AddonModQuizAttemptSender {
                 Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
             );
             await this.offline.noteSending(row.id, leaving, siteId);
-            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish }, siteId);
+            const isUrgent = isEnding(end - Date.now());
+            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
         const readAgain = () =>
@@ -216,10 +206,8 @@ export class AddonModQuizAttemptSender {
 
     /** Whether the site has all answers of an attempt that is over, although its reply got lost. */
     async hasArrived(row: Row, siteId: string): Promise<boolean> {
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
-
         // Asked now, the site would close an attempt that never got there. To send it once more does no harm.
-        return !isEnding(await this.getTimeLeft(row, stored)) && this.isOnSite(row, siteId);
+        return !isEnding(await this.endings.getTimeLeft(row, siteId)) && this.isOnSite(row, siteId);
     }
 
     private async isOnSite(row: Row, siteId: string): Promise<boolean> {

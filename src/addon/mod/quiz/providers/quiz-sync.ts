@@ -12,12 +12,17 @@ import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules, AddonModQuizPreflightError } from './attempt-rules';
 import { AddonModQuizAttemptSender } from './attempt-sender';
 import { AddonModQuizDownloadStatus } from './download-status';
+import { AddonModQuizEndings } from './endings';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
 import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
 /** How long people wait for the newest state of an attempt before they go on with it, in milliseconds. */
 const REFRESH_PATIENCE = 3000;
+/** Milliseconds between two tries to send the last answers. */
+const PAUSE = 3000;
+/** The longest time that a timer takes. */
+const LONGEST = 2 ** 31 - 1;
 
 export interface AddonModQuizSyncResult extends CoreSyncResult {
     /** Whether an attempt was handed in that the site had as open before. */
@@ -38,6 +43,9 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     private readonly rules = inject(AddonModQuizAttemptRules);
     private readonly sender = inject(AddonModQuizAttemptSender);
     private readonly types = inject(CoreQuestionDelegate);
+    private readonly endings = inject(AddonModQuizEndings);
+    /** By account: what sends once the time for an attempt is up. */
+    private readonly atEnd = new Map<string, ReturnType<typeof setTimeout>>();
     /** The attempts that were handed in since the app was started. */
     private readonly finished = new Set<string>();
 
@@ -109,7 +117,9 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     override async syncActivity(quizId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<AddonModQuizSyncResult> {
         const rows = await this.offline.getAttemptsOfQuiz(quizId, siteId);
-        const result = await super.syncActivity(quizId, siteId);
+        const result = await super
+            .syncActivity(quizId, siteId)
+            .finally(() => void this.utils.ignoreErrors(this.sendAtEnd(siteId)));
 
         return {
             ...result,
@@ -120,6 +130,14 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {
         return this.hasOfflineWork(quizId, siteId);
+    }
+
+    override async syncWaiting(siteId: string): Promise<void> {
+        try {
+            await super.syncWaiting(siteId);
+        } finally {
+            void this.utils.ignoreErrors(this.sendAtEnd(siteId));
+        }
     }
 
     /** A quiz counts as downloaded only as long as there is an attempt to go on with. */
@@ -133,6 +151,16 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             await super.prefetchAfterUpdate(module, courseId, regex, siteId);
         } finally {
             await this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
+        }
+    }
+
+    /** Has what waits sent again soon when the time for an attempt is up. Sites take it for a minute, and nobody has to be there. */
+    private async sendAtEnd(siteId: string): Promise<void> {
+        const left = await this.endings.getNextEnd(siteId);
+        clearTimeout(this.atEnd.get(siteId));
+        if (left < LONGEST) {
+            const send = () => void this.utils.ignoreErrors(this.syncWaiting(siteId));
+            this.atEnd.set(siteId, setTimeout(send, Math.max(left, PAUSE)));
         }
     }
 

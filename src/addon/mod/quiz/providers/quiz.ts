@@ -2,12 +2,14 @@ import { inject, Service } from '@angular/core';
 
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { DeviceNetwork } from '@device/network';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { getPages } from '../classes/layout';
+import { waitForNextTry } from '../pages/player/next-try';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
 import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {
@@ -36,11 +38,17 @@ export interface AddonModQuizHandIn {
     finish?: boolean;
     /** Whether its time is up, which ends it too. */
     timeUp?: boolean;
+    /** Whether the site takes it only now, as when the time is up. */
+    isUrgent?: boolean;
 }
+
+/** For how many milliseconds a site may say nothing to what it takes only now. */
+const PATIENCE = 10_000;
 
 /** Knows quizzes and the user's attempts, and takes answers: for the site, or for later. */
 @Service()
 export class AddonModQuizProvider extends AddonModQuizReading {
+    private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
 
@@ -166,21 +174,23 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         attemptid: number,
         answers: CoreQuestionAnswers,
         preflightData: AddonModQuizPreflightData,
-        { finish = false, timeUp = false }: AddonModQuizHandIn = {},
+        { finish = false, timeUp = false, isUrgent = timeUp }: AddonModQuizHandIn = {},
         siteId?: string,
     ): Promise<string> {
         const sentAt = Date.now();
-        const { state } = await this.write<{ state?: string }>(
-            'mod_quiz_process_attempt',
-            {
-                attemptid,
-                data: toList(answers),
-                finishattempt: Number(finish),
-                timeup: Number(timeUp),
-                preflightdata: this.toSortedList(preflightData),
-            },
-            siteId,
-        );
+        const handIn = () =>
+            this.write<{ state?: string }>(
+                'mod_quiz_process_attempt',
+                {
+                    attemptid,
+                    data: toList(answers),
+                    finishattempt: Number(finish),
+                    timeup: Number(timeUp),
+                    preflightdata: this.toSortedList(preflightData),
+                },
+                siteId,
+            );
+        const { state } = await (isUrgent ? this.insist(handIn) : handIn());
         if (!state) {
             throw CoreWSError.refused();
         }
@@ -270,6 +280,31 @@ export class AddonModQuizProvider extends AddonModQuizReading {
                 ? { ...question, settings: this.texts.parseJSON<Record<string, unknown> | null>(String(question.settings), null) }
                 : question,
         );
+    }
+
+    /** Sends something again, beside the first, as long as the site says nothing to it: there is no time to see whether it got lost. */
+    private async insist<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+        const tries: Promise<() => Answer>[] = [];
+        // What the site refuses it will not take next time.
+        const hear = (error: unknown) => {
+            if (!this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+
+            return () => {
+                throw error;
+            };
+        };
+        for (let patience = PATIENCE; ; patience *= 2) {
+            const nextTry = waitForNextTry(this.network, patience);
+            tries.push(send().then((answer) => () => answer, hear));
+            const answer = await Promise.race([Promise.any(tries), nextTry]).catch(({ errors }: AggregateError) => {
+                throw errors.at(-1);
+            });
+            if (answer) {
+                return answer();
+            }
+        }
     }
 
     private toSortedList(preflightData: AddonModQuizPreflightData): { name: string; value: unknown }[] {

@@ -54,7 +54,7 @@ import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
-import { ON_THE_WAY } from '../../providers/attempt-sender';
+import { ON_THE_WAY } from '../../providers/endings';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';

@@ -1,0 +1,208 @@
+// What pupils write in an exam counts, however it ends, whatever the line does, and wherever they are then.
+import type { BrowserContext, CDPSession, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { EXAM, readAttempt } from './exams.ts';
+import { appIsKept, dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
+
+/** Seconds, from the end: negative before it. */
+interface Line {
+    down?: number;
+    up?: number;
+    /** How long the site takes over a hand-in. */
+    slow?: number;
+    /** What becomes of the next hand-in after the last word was written. */
+    lost?: 'silence' | 'cut' | 'truncated';
+}
+
+const lines: Record<string, Line> = {
+    'all is well': {},
+    'the site needs nine seconds': { slow: 9 },
+    'a request gets lost': { lost: 'silence' },
+    'a request breaks off': { lost: 'cut' },
+    'a reply gets lost': { lost: 'truncated' },
+    'the line is back just before the end': { down: -12, up: -1 },
+    'the line is back just after the end': { down: -12, up: 4 },
+    'the line is back half a minute later': { down: -12, up: 30 },
+    'the line drops at the end': { down: -1, up: 12 },
+};
+
+const ends = ['handed in', 'time is up', 'quiz closes', 'left early', 'phone locked', 'app closed'] as const;
+type End = (typeof ends)[number];
+
+const places = ['quiz', 'attempt', 'course', 'home'] as const;
+type Place = (typeof places)[number];
+
+/** Seconds. */
+const TIME = 26;
+
+const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
+const quizPage = (app: Page) => screen(app, 'course-module-index');
+
+async function begin(app: Page, site: RunningDemoSite, end: End, isKept: boolean): Promise<number> {
+    const questions = [[{ type: 'shortanswer', text: '<p>What joins two ropes?</p>', right: ['reef knot'] }]];
+    const isClosing = end === 'quiz closes';
+    const settings = { questions, timelimit: isClosing ? 0 : TIME, allowofflineattempts: isKept };
+    site.control.changeModule(site.control.findModule(EXAM), { settings });
+    await logInAs(app, site);
+    await appIsKept(app);
+    const timeclose = Math.ceil(Date.now() / 1000) + TIME + 5;
+    if (isClosing) {
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { timeclose } });
+    }
+    const quiz = await openActivity(app, site, EXAM);
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const form = app
+        .locator('page-addon-mod-quiz-preflight-modal')
+        .getByRole('button', { name: /^(Download|Start the attempt)$/ });
+    const field = player(app).getByRole('textbox');
+    await expect(form.or(field).first()).toBeVisible();
+    if (await form.isVisible()) {
+        await form.click();
+    }
+    await expect(field).toBeVisible();
+
+    return 1000 * (isClosing ? timeclose : readAttempt(site).started + TIME);
+}
+
+const back = (app: Page, page: string) =>
+    screen(app, page).getByRole('button', { name: 'Back', exact: true }).click({ timeout: 5000 });
+
+async function leave(app: Page): Promise<void> {
+    await player(app).getByRole('button', { name: 'Back', exact: true }).click();
+    const question = dialog(app).getByRole('button', { name: 'OK', exact: true });
+    await expect(question.or(quizPage(app)).first()).toBeVisible();
+    if (await question.isVisible()) {
+        await question.click();
+    }
+}
+
+async function handIn(app: Page): Promise<void> {
+    await player(app).getByRole('button', { name: 'Next' }).click();
+    await player(app).getByRole('button', { name: 'Hand in' }).click({ timeout: 4000 });
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+}
+
+async function goTo(app: Page, place: Place): Promise<void> {
+    await expect(player(app)).toHaveCount(0);
+    await expect(quizPage(app)).toBeVisible();
+    if (place === 'attempt') {
+        await quizPage(app)
+            .getByRole('button', { name: /^Attempt 1/ })
+            .click({ timeout: 20_000 });
+    } else if (place !== 'quiz') {
+        await back(app, 'course-module-index');
+    }
+    if (place === 'home') {
+        await back(app, 'course-section');
+    }
+}
+
+async function take(
+    context: BrowserContext,
+    first: Page,
+    site: RunningDemoSite,
+    { end, isKept, line, place }: { end: End; isKept: boolean; line: Line; place: Place },
+): Promise<string[]> {
+    let app = first;
+    const over = await begin(app, site, end, isKept);
+    const until = (seconds: number) => new Promise((resolve) => setTimeout(resolve, over + seconds * 1000 - Date.now()));
+    const log: string[] = [];
+    const note = (text: string) => log.push(`${((Date.now() - over) / 1000).toFixed(1)} ${text}`);
+    const behave = async () => {
+        if (line.slow) {
+            site.control.slow(line.slow * 1000, 'mod_quiz_process_attempt');
+        }
+        if (line.down !== undefined) {
+            await until(line.down);
+            await context.setOffline(true);
+            note('offline');
+            await until(line.up!);
+            await context.setOffline(false);
+            note('online');
+        }
+    };
+    const write = async () => {
+        await player(app).getByRole('textbox').fill('Reef');
+        await until(-7);
+        await player(app).getByRole('textbox').fill('Reef knot');
+        note('written');
+        if (line.lost) {
+            site.control.fail(line.lost, 'mod_quiz_process_attempt', 1);
+        }
+        let frozen: CDPSession;
+        switch (end) {
+            case 'handed in':
+                await until(-5);
+                await handIn(app).catch((error) => note(String(error).slice(0, 200)));
+                break;
+            case 'left early':
+                await until(-5);
+                await leave(app);
+                break;
+            case 'phone locked':
+                await until(-4);
+                frozen = await context.newCDPSession(app);
+                await frozen.send('Page.setWebLifecycleState', { state: 'frozen' });
+                await until(15);
+                await frozen.send('Page.setWebLifecycleState', { state: 'active' });
+                break;
+            case 'app closed':
+                await until(-5);
+                await app.close();
+                await until(2);
+                app = await context.newPage();
+                await app.goto('/');
+                await expect(screen(app, 'mainmenu')).toBeVisible();
+                if (place === 'home') {
+                    return;
+                }
+                await openActivity(app, site, EXAM);
+                break;
+            default:
+                await until(0);
+        }
+        note('ended');
+        await goTo(app, place);
+        note(`at ${place}`);
+    };
+    const going = write().catch((error) => note(String(error)));
+    const behaving = behave();
+    const hasAll = () => readAttempt(site).answers.includes('Reef knot');
+    await expect
+        .poll(() => hasAll() || readAttempt(site).state === 'finished' || Date.now() > over + 70_000, { intervals: [250] })
+        .toBe(true);
+    note(`${readAttempt(site).state} ${readAttempt(site).answers}`);
+    if (!hasAll()) {
+        log.push(
+            ...site.control
+                .requests()
+                .slice(-25)
+                .map(({ functions, status }) => `${functions} ${status}`),
+        );
+        await app.screenshot({ path: test.info().outputPath('lost.png') });
+    }
+    await Promise.race([going, new Promise((resolve) => setTimeout(resolve, 1000))]);
+    void behaving;
+
+    return hasAll() ? [] : log;
+}
+
+/** Each takes as long as an exam. By default those run that once lost the answers of a whole class. */
+const isUsual = (isKept: boolean, end: End, line: Line) =>
+    isKept && end === 'time is up' && (!!line.slow || line.lost === 'silence' || line.up === 4 || line.up === 12);
+
+let next = 0;
+for (const isKept of [true, false]) {
+    for (const end of ends) {
+        for (const [name, line] of Object.entries(lines)) {
+            const place = places[next++ % places.length];
+            if (!process.env['E2E_EXAMS'] && !isUsual(isKept, end, line)) {
+                continue;
+            }
+            test(`${isKept ? 'kept' : 'online'}, ${end}, ${name}, then ${place}`, async ({ app, context, site }) => {
+                expect(await take(context, app, site, { end, isKept, line, place })).toEqual([]);
+            });
+        }
+    }
+}

@@ -1,0 +1,104 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSiteClockProvider } from '@providers/site-clock';
+import type { CoreSiteGuard } from '@providers/site/guards';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { AsyncVariable } from '@singletons/async-context';
+
+import { AddonModQuizProvider } from './quiz';
+import { AddonModQuizOfflineProvider } from './quiz-offline';
+
+/** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
+export const ON_THE_WAY = 10_000;
+/** So many milliseconds after the end most sites still take answers. */
+export const GRACE = 60_000;
+
+/** What lets a site look at an attempt. That closes one whose time is up. */
+const LOOKS = /_attempts?(_|$)|_review_options$/;
+
+/** An attempt of which the device has answers that the site may lack. */
+export interface AddonModQuizUnsentAttempt {
+    id: number;
+    quizid: number;
+}
+
+/** Whether the time for an attempt is up right now, by the milliseconds that are left. */
+export const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
+
+/**
+ * Sites take answers for a minute after the end of an attempt, but close it without them when they are asked anything about it. So nobody
+ * asks until they have arrived, or the minute has passed. Who brings them decides for himself.
+ */
+@Service()
+export class AddonModQuizEndings implements CoreSiteGuard {
+    readonly functions = 'mod_quiz_';
+
+    private readonly clock = inject(CoreSiteClockProvider);
+    private readonly offline = inject(AddonModQuizOfflineProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly bringing = new AsyncVariable<true>();
+    private readonly keepers = new Set<(siteId: string) => AddonModQuizUnsentAttempt[] | Promise<AddonModQuizUnsentAttempt[]>>([
+        (siteId) => this.offline.getAllAttempts(siteId),
+    ]);
+
+    /**
+     * Adds a place where answers are that the site may lack. Gives the operation that takes it away.
+     *
+     * @param find Gives the attempts that they belong to.
+     */
+    addKeeper(find: (siteId: string) => AddonModQuizUnsentAttempt[] | Promise<AddonModQuizUnsentAttempt[]>): () => void {
+        this.keepers.add(find);
+
+        return () => this.keepers.delete(find);
+    }
+
+    /** Does what brings answers to the site, and may ask it whatever that needs. */
+    bring<Result>(work: () => Result): Result {
+        return this.bringing.run(true, work);
+    }
+
+    async getObstacle(method: string, data: Record<string, unknown>, siteId: string): Promise<string | undefined> {
+        const { attemptid, quizid } = data;
+        const isHandIn = method === 'mod_quiz_process_attempt' && (!!Number(data['finishattempt']) || hasAnswers(data));
+        if (this.bringing.get() || isHandIn || !LOOKS.test(method)) {
+            return undefined;
+        }
+        try {
+            const unsent = await this.findUnsent(siteId);
+            const concerned = unsent.filter((attempt) =>
+                quizid === undefined ? attempt.id === Number(attemptid) : attempt.quizid === Number(quizid),
+            );
+            const left = await Promise.all(concerned.map((attempt) => this.getTimeLeft(attempt, siteId)));
+
+            return left.some(isEnding) ? 'addon.mod_quiz.finishnotsynced' : undefined;
+        } catch {
+            return undefined;
+        }
+    }
+
+    /** Milliseconds until the next attempt ends of which answers wait in the device's store; less than 0 if one ends right now. */
+    async getNextEnd(siteId: string): Promise<number> {
+        const waiting = await this.offline.getAllAttempts(siteId);
+        const left = await Promise.all(waiting.map((attempt) => this.getTimeLeft(attempt, siteId)));
+
+        return Math.min(...left.filter((time) => time > -GRACE));
+    }
+
+    /** Milliseconds until the time for an attempt is up, by default as far as the device knows. */
+    async getTimeLeft(
+        { id, quizid }: AddonModQuizUnsentAttempt,
+        siteId: string,
+        readingStrategy = CoreSitesReadingStrategy.OnlyCache,
+    ): Promise<number> {
+        const options = { siteId, readingStrategy };
+        const access = await this.quizzes.getAttemptAccessInformation(quizid, id, options).catch(() => undefined);
+
+        return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
+    }
+
+    private async findUnsent(siteId: string): Promise<AddonModQuizUnsentAttempt[]> {
+        return (await Promise.all([...this.keepers].map((find) => find(siteId)))).flat();
+    }
+}
+
+const hasAnswers = ({ data }: Record<string, unknown>): boolean => Array.isArray(data) && data.length > 0;
