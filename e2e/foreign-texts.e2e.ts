@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { type RunningDemoSite } from '../demo-site/server.ts';
-import { courseButton, expect, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, launch, logInAs, screen, test } from './support.ts';
 
 /** Pages of somebody who wants the account, or the whole app. */
 const pages: Record<string, string> = {
@@ -168,4 +168,32 @@ test('a page of the site in a frame opens in a window, logged in, however it is 
     await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
     await open();
     expect(keys()).toBe(2);
+});
+
+test('no message keeps the app of its reader busy', async ({ app, site }) => {
+    const layers = (tag: string, reference: string) =>
+        Array.from(
+            { length: 8 },
+            (_, index) => `<${tag} id="${tag}${index}">${`<rect ${reference}="url(#${tag}${index - 1})"/>`.repeat(8)}</${tag}>`,
+        ).join('');
+    const messages = {
+        Masks: `<svg>${layers('mask', 'width="9" height="9" fill="#fff" mask')}<rect width="9" height="9" mask="url(#mask7)"/></svg>`,
+        Patterns: `<svg>${layers('pattern', 'width="9" height="9" fill')}<rect width="9" height="9" fill="url(#pattern7)"/></svg>`,
+        Shadows: `<b style="filter:${'drop-shadow(1px 1px 9px red)'.repeat(30)}">x</b>`,
+        Columns: `<div style="columns:2;height:1px">${'x<br>'.repeat(2000)}</div>`,
+    };
+    for (const [word, html] of Object.entries(messages)) {
+        site.control.leaveUncleaned(`HOSTILE${word}`, `${html}${word}`);
+        const text = `HOSTILE${word}`;
+        await site.control.act('teacher', 'core_message_send_instant_messages', { messages: [{ touserid: 2, text }] });
+    }
+    await logInAs(app, site);
+    await launch(app, `${site.url}/message/index.php?id=3`);
+    const page = screen(app, 'addon-messages-discussion');
+    for (const word of Object.keys(messages)) {
+        await expect(page.locator('addon-messages-message', { hasText: word })).toBeVisible();
+    }
+    await page.getByRole('textbox').fill('What was that?');
+    await page.getByRole('button', { name: 'Send' }).click();
+    await expect(page.locator('addon-messages-message', { hasText: 'What was that?' })).toBeVisible();
 });

@@ -85,11 +85,6 @@ describe('CoreHtmlCleaner', () => {
                     '<input id="qltext-a"><a href="#location">x</a>',
             ],
             [
-                'lets drawings find their parts',
-                '<svg><linearGradient id="a"></linearGradient><path fill="url(#a)"></path></svg>',
-                '<svg><linearGradient id="qltext-a"></linearGradient><path fill="url(#qltext-a)"></path></svg>',
-            ],
-            [
                 'leaves no object its page, and no picture a name',
                 '<object data="https://site.example/a.pdf">x</object><img src="a.png" name="body">',
                 '<object data-authored-data="https://site.example/a.pdf">x</object><img src="a.png" data-authored-name="body">',
@@ -103,6 +98,23 @@ describe('CoreHtmlCleaner', () => {
             expect(CoreHtmlCleaner.clean(html)).toBe(cleaned);
             expect(CoreHtmlCleaner.clean(cleaned)).toBe(cleaned);
             expect(CoreHtmlCleaner.restore(cleaned)).toBe(html);
+        });
+
+        it('lets drawings find their parts, and none of another text', () => {
+            const found = ['red', 'blue'].map((colour) => {
+                const drawing =
+                    `<svg><linearGradient id="a"><stop stop-color="${colour}"></stop></linearGradient>` +
+                    '<path fill="url(#a)" mask="url(\'#a\')"></path></svg>';
+                const cleaned = CoreHtmlCleaner.clean(drawing);
+                const { id } = CoreHtmlCleaner.cleanToFragment(drawing).querySelector('linearGradient')!;
+
+                expect(cleaned).toContain(`fill="url(#${id})" mask="url('#${id}')"`);
+                expect(CoreHtmlCleaner.clean(cleaned)).toBe(cleaned);
+                expect(CoreHtmlCleaner.restore(cleaned)).toBe(drawing);
+
+                return id;
+            });
+            expect(new Set(found).size).toBe(2);
         });
 
         it('keeps frames in their place, whatever they ask for', () => {
@@ -148,6 +160,70 @@ describe('CoreHtmlCleaner', () => {
             expect(CoreHtmlCleaner.clean(`${piece.repeat(count)}words`).trim()).toBe('words');
             expect(CoreHtmlCleaner.clean(piece.repeat(count / 10))).toContain(`<${name}>`);
         }
+    });
+
+    const layers = (tag: string, reference: string, count = 8) =>
+        Array.from(
+            { length: count },
+            (_, index) => `<${tag} id="m${index}">${`<rect ${reference}="url(#m${index - 1})"/>`.repeat(8)}</${tag}>`,
+        ).join('');
+    const draw = (parts: string, shape = '') => `<svg>${parts}<g ${shape}><rect/></g></svg>`;
+    const style = (value: string, content = 'x') => `<div style="${value}">${content}</div>`;
+    const lines = 'x<br>'.repeat(500);
+
+    it.each([
+        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"')],
+        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"')],
+        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"')],
+        ['marks at marks', draw(layers('marker', 'marker-mid'), 'marker-mid="url(#m7)"')],
+        ['patterns that are like others', draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"')],
+        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"')],
+        ['a large mask of many', draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>${'<rect mask="url(#a)"/>'.repeat(2000)}`)],
+        [
+            'a mask that all inherit',
+            draw(layers('mask', 'mask', 3), 'mask="url(#m2)"').replace('<rect/></g>', '<rect/>'.repeat(500)),
+        ],
+        [
+            'a filter that begins anew with each step',
+            draw(
+                `<filter id="f">${'<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)}</filter>`,
+                'filter="url(#f)"',
+            ),
+        ],
+        ['filters in a row', style('filter: drop-shadow(0px 0px 9px) '.padEnd(700, 'drop-shadow(0px 0px 9px) '))],
+        ['filters with odd names', style('f\\69lter:'.padEnd(300, ' blur(9px)'))],
+        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20)],
+        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`)],
+        ['shadows of a long text', style(`text-shadow: ${Array(50).fill('0 0 9px red').join()}`, 'Tide '.repeat(500))],
+        [
+            'shadows that repeat each other',
+            style('--a: 0 0 9px red, 0 0 9px red; --b: var(--a), var(--a); text-shadow: var(--b)'),
+        ],
+        ['columns without end', style('columns: 9999', lines)],
+        ['columns without room', style('column-count: 2; height: 1px', lines)],
+        ['columns in columns', style('columns: 2', style('columns: 2', lines))],
+    ])('leaves out %s, and keeps the words', (_name, html) => {
+        const text = CoreHtmlCleaner.cleanToFragment(`${html}words`);
+        const styles = [...text.querySelectorAll('[style]')].map((element) => element.getAttribute('style')).join(' ');
+
+        expect(text.textContent).toContain('words');
+        expect(text.querySelector('svg')).toBeNull();
+        expect(styles.match(/blur|drop-shadow/g)?.length ?? 0).toBeLessThan(11);
+        expect(styles).not.toMatch(/-shadow: \w.*,.*,.*,|--\w+:|count: 9|height.*column|column.*height|columns: 2.*columns: 2/);
+    });
+
+    it('keeps what authors use of all this', () => {
+        const drawing =
+            '<svg id="Layer_1"><defs><clipPath id="c"><path d="M0 0h9"></path></clipPath><linearGradient id="g"><stop></stop></linearGradient>' +
+            '<linearGradient id="h" href="#g"></linearGradient><mask id="m"><rect fill="url(#h)"></rect></mask>' +
+            '<filter id="f"><feOffset in="SourceAlpha"></feOffset><feGaussianBlur></feGaussianBlur><feBlend in="SourceGraphic" in2="x"></feBlend></filter>' +
+            `</defs><g clip-path="url(#c)"><g filter="url(#f)" mask="url(#m)">${'<path fill="url(#g)"></path>'.repeat(1000)}</g></g></svg>`;
+        const card =
+            '<div style="box-shadow: rgb(1, 2, 3) 0px 1px 2px, rgb(1, 2, 3) 0px 2px 4px; filter: grayscale(1) blur(1px);">x</div>';
+        const list = `<ul style="columns: 2; text-shadow: 0px 0px 1px red;">${'<li>x</li>'.repeat(100)}</ul>`;
+        const html = drawing + card.repeat(100) + list;
+
+        expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(html))).toBe(html);
     });
 
     it.each([

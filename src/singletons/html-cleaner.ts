@@ -5,7 +5,8 @@ import { isStoredFileUrl } from '@device/stored-files';
 
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
-import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
+import { limitEffects } from './html-effects';
+import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './html-references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
 
 export interface CoreHtmlCleanerOptions {
@@ -47,7 +48,8 @@ const richText: Config = {
         'webkitallowfullscreen',
     ],
     // A style sheet reaches the whole app, a form would leave it, a dialog and a popover lie on top of everything.
-    FORBID_TAGS: ['style', 'form', 'dialog'],
+    // Pictures in filters could be drawings that hold the same filter.
+    FORBID_TAGS: ['style', 'form', 'dialog', 'feimage'],
     FORBID_ATTR: ['srcdoc', 'action', 'formaction', 'form', 'popover', 'popovertarget', 'popovertargetaction', 'autofocus'],
 };
 
@@ -164,6 +166,14 @@ export class CoreHtmlCleaner {
             purifier.setConfig(config);
             purifier.addHook('beforeSanitizeAttributes', keepWindowToOpen);
             const isFragment = !!config.RETURN_DOM_FRAGMENT;
+            let drawings = '';
+            purifier.addHook('beforeSanitizeElements', (node) => {
+                if (node.nodeName === 'BODY') {
+                    const text = node as Element;
+                    limitEffects(text);
+                    drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
+                }
+            });
             purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
                 attribute.attrValue = withoutSmuggled(attribute.attrValue);
                 if (attribute.attrName === 'style') {
@@ -186,7 +196,7 @@ export class CoreHtmlCleaner {
                 ) {
                     attribute.keepAttr = false;
                 } else {
-                    attribute.attrValue = addIdPrefix(element, attribute.attrName, attribute.attrValue);
+                    attribute.attrValue = addIdPrefix(element, attribute.attrName, attribute.attrValue, drawings);
                 }
                 attribute.attrValue = hideSigns(attribute.attrValue, isFragment ? element : undefined);
             });

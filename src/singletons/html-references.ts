@@ -23,28 +23,70 @@ const ID_LISTS = new Set([
 /** How drawings refer to their gradients, masks and the like. */
 const DRAWING_REFERENCE = /(url\(\s*["']?#)([^"')]+)/g;
 
+/** What drawings refer to like that. */
+const DRAWING_PARTS = /^(?:clipPath|filter|linearGradient|marker|mask|path|pattern|radialGradient)$/;
+
 const SVG = 'http://www.w3.org/2000/svg';
 
-function changeIds(element: Element, name: string, value: string, change: (id: string) => string): string {
-    if (ID_LISTS.has(name)) {
-        return name === 'id' ? change(value) : value.replace(/\S+/g, change);
+/** Nobody else can write it, so that no text reaches the parts of another's drawings: together they could draw each other without end. */
+const [secret, ...seeds] = crypto.getRandomValues(new Uint32Array(3));
+const DRAWING_PREFIX = `${ID_PREFIX}${secret.toString(36)}-`;
+const PREFIX = new RegExp(`^(?:${DRAWING_PREFIX}\\w+-|${ID_PREFIX})`);
+
+/** Names the drawings of a text, each time alike. */
+export function nameDrawings(html: string): string {
+    let [first, second] = seeds;
+    for (let index = 0; index < html.length; index++) {
+        const letter = html.charCodeAt(index);
+        first = Math.imul(first ^ letter, 2654435761);
+        second = Math.imul(second ^ letter, 1597334677);
     }
-    if (element.namespaceURI !== SVG) {
+
+    return `${DRAWING_PREFIX}${(first >>> 0).toString(36)}${(second >>> 0).toString(36)}-`;
+}
+
+function changeIds(element: Element, name: string, value: string, change: (id: string) => string, changePart = change): string {
+    const isInDrawing = element.namespaceURI === SVG;
+    if (ID_LISTS.has(name)) {
+        return name === 'id'
+            ? (isInDrawing && DRAWING_PARTS.test(element.localName) ? changePart : change)(value)
+            : value.replace(/\S+/g, change);
+    }
+    if (!isInDrawing) {
         // A link names its place as its author did: whoever follows it knows the prefix.
         return value;
     }
 
     return /^(?:xlink:)?href$/.test(name) && element.localName !== 'a'
-        ? value.replace(/^(\s*#)(.+)/, (_found, hash, id) => hash + change(id))
-        : value.replace(DRAWING_REFERENCE, (_found, start, id) => start + change(id));
+        ? value.replace(/^(\s*#)(.+)/, (_found, hash, id) => hash + changePart(id))
+        : value.replace(DRAWING_REFERENCE, (_found, start, id) => start + changePart(id));
 }
 
-export function addIdPrefix(element: Element, name: string, value: string): string {
-    return changeIds(element, name, value, (id) => (!id || id.startsWith(ID_PREFIX) ? id : ID_PREFIX + id));
+/** @param drawings From `nameDrawings`. */
+export function addIdPrefix(element: Element, name: string, value: string, drawings: string): string {
+    const add = (prefix: string, known: string) => (id: string) => (!id || id.startsWith(known) ? id : prefix + id);
+
+    return changeIds(element, name, value, add(ID_PREFIX, ID_PREFIX), add(drawings, DRAWING_PREFIX));
 }
 
 export function removeIdPrefix(element: Element, name: string, value: string): string {
-    return changeIds(element, name, value, (id) => (id.startsWith(ID_PREFIX) ? id.slice(ID_PREFIX.length) : id));
+    return changeIds(element, name, value, (id) => id.replace(PREFIX, ''));
+}
+
+/** The ids of what a part of a drawing refers to. */
+export function findReferences(element: Element): string[] {
+    const found: string[] = [];
+    for (const { name, value } of element.namespaceURI === SVG ? element.attributes : []) {
+        if (!ID_LISTS.has(name)) {
+            changeIds(element, name, value, (id) => {
+                found.push(id);
+
+                return id;
+            });
+        }
+    }
+
+    return found;
 }
 
 /** The place that a link `#fragment` in a text leads to: in the same text, or else in another one of the page. */
