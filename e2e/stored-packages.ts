@@ -13,8 +13,8 @@ interface Sites {
     getCurrentSiteId(): string;
 }
 
-interface Login {
-    loadPageInMainMenu(page: string, params: object): Promise<void>;
+interface Router {
+    goTo(destination: { page: string; params: object }): Promise<void>;
 }
 
 /** Stores a file of the account, as a download does, and gives its address. */
@@ -33,10 +33,8 @@ export const store = (app: Page, path: string, data: Uint8Array | string) =>
 /** Plays a stored page, and gives the frame that it stands in. */
 export async function play(app: Page, url: string): Promise<Frame> {
     await app.evaluate((address) => {
-        void findService<Login>('loadPageInMainMenu').loadPageInMainMenu('CoreViewerIframePage', {
-            title: 'Package',
-            url: address,
-        });
+        const params = { title: 'Package', url: address };
+        void findService<Router>('goTo').goTo({ page: 'CoreViewerIframePage', params });
     }, url);
     const page = decodeURIComponent(url.slice(url.lastIndexOf('/')));
     // The player stands in the frame of the screen, and the page in a frame of the player.

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import type { CorePageContent } from '@navigation/page-content';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -78,12 +78,12 @@ describe('Badges', () => {
         expect(await notices.handles({ ...creatorNotice, customdata: { hash: 'abc' } })).toBe(true);
         expect(await notices.handles({ ...notice, notif: undefined })).toBe(false);
 
-        const redirect = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue();
+        const goTo = vi.spyOn(TestBed.inject(CoreRouter), 'goTo').mockResolvedValue();
         await notices.handleClick({ ...notice, customdata: { hash: 'abc' } });
         await notices.handleClick(notice);
-        expect(redirect.mock.calls).toEqual([
-            ['AddonBadgesIssuedBadgePage', { courseId: 0, badgeHash: 'abc' }, site.getId()],
-            ['AddonBadgesUserBadgesPage', {}, site.getId()],
+        expect(goTo.mock.calls).toEqual([
+            [{ siteId: site.getId(), page: 'AddonBadgesIssuedBadgePage', params: { courseId: 0, badgeHash: 'abc' } }],
+            [{ siteId: site.getId(), page: 'AddonBadgesUserBadgesPage' }],
         ]);
 
         vi.spyOn(site, 'canUseAdvancedFeature').mockReturnValue(false);

@@ -1,7 +1,7 @@
 import { inject, NgModule } from '@angular/core';
 
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreCronDelegate } from '@providers/cron';
@@ -45,7 +45,7 @@ export const ADDON_CALENDAR_PROVIDERS = [
 export class AddonCalendarModule {
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly init = inject(CoreInitDelegate);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
@@ -80,7 +80,7 @@ export class AddonCalendarModule {
         await this.init.ready();
         if (eventId && !(await this.calendar.isDisabled(siteId))) {
             const page = (await this.calendar.canViewMonth(siteId)) ? 'AddonCalendarIndexPage' : 'AddonCalendarListPage';
-            await this.loginHelper.redirect(page, { eventId }, siteId);
+            await this.router.goTo({ siteId, page, params: { eventId } });
         }
     }
 }

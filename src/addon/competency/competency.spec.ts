@@ -2,7 +2,7 @@ import { ComponentFixtureAutoDetect, TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { NavController } from '@navigation/nav-controller';
@@ -149,27 +149,35 @@ describe('Competencies', () => {
     });
 
     it('opens what a notification is about', async () => {
-        const redirect = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue();
+        const goTo = vi.spyOn(TestBed.inject(CoreRouter), 'goTo').mockResolvedValue();
         const click = async (name: string, path: string, more = {}) => {
-            redirect.mockClear();
+            goTo.mockClear();
             const contexturl = path && `${demo.url}/admin/tool/lp/${path}`;
             const notification = { notif: 1, brelvocomponent: 'brelvo', name, site: siteId, contexturl, ...more };
             await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
-            await vi.waitFor(() => expect(redirect).toHaveBeenCalled());
+            await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
 
-            return redirect.mock.lastCall;
+            return goTo.mock.lastCall?.[0];
         };
-        expect(await click('competencyplancomment', 'plan.php?id=4')).toEqual(['AddonCompetencyPlanPage', { planId: 4 }, siteId]);
+        expect(await click('competencyplancomment', 'plan.php?id=4')).toEqual({
+            siteId,
+            page: 'AddonCompetencyPlanPage',
+            params: { planId: 4 },
+        });
         expect(
             await click('competencyusercompcomment', 'user_competency_in_plan.php?userid=2&planid=1&competencyid=3', {
                 course: '2',
             }),
-        ).toEqual(['AddonCompetencyCompetencyPage', { planId: 1, competencyId: 3, courseId: 2, userId: 2 }, siteId]);
-        expect(await click('competencyusercompcomment', '')).toEqual([
-            'AddonCompetencyPlanListPage',
-            { userId: undefined },
+        ).toEqual({
             siteId,
-        ]);
+            page: 'AddonCompetencyCompetencyPage',
+            params: { planId: 1, competencyId: 3, courseId: 2, userId: 2 },
+        });
+        expect(await click('competencyusercompcomment', '')).toEqual({
+            siteId,
+            page: 'AddonCompetencyPlanListPage',
+            params: { userId: undefined },
+        });
     });
 
     it('does not take what was stored for new in a download', async () => {

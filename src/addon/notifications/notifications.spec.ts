@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
@@ -31,7 +31,7 @@ describe('Notifications', () => {
     let device: { shell: string; system: string };
     /** Notifications of the system, as the user sees them. */
     let shown: { title: string; body: string; onclick?: () => void }[];
-    const redirect = vi.fn();
+    const goTo = vi.fn();
 
     const settle = () => new Promise((resolve) => setTimeout(resolve, 300));
     const isAsked = (name: string) => site.control.requests().some(({ functions }) => functions.includes(name));
@@ -60,14 +60,14 @@ describe('Notifications', () => {
                 }
             },
         );
-        redirect.mockReset().mockResolvedValue(undefined);
+        goTo.mockReset().mockResolvedValue(undefined);
         device = { shell: 'browser', system: 'linux' };
         TestBed.configureTestingModule({
             imports: [AddonNotificationsModule],
             providers: [
                 provideTesting(),
                 { provide: DeviceInformation, useFactory: () => device },
-                { provide: CoreLoginHelperProvider, useValue: { redirect } },
+                { provide: CoreRouter, useValue: { goTo } },
             ],
         });
     });
@@ -125,9 +125,9 @@ describe('Notifications', () => {
 
         const clicked = vi.spyOn(TestBed.inject(CorePushNotificationsDelegate), 'clicked');
         shown[0].onclick?.();
-        await vi.waitUntil(() => redirect.mock.calls.length);
+        await vi.waitUntil(() => goTo.mock.calls.length);
         expect(clicked.mock.lastCall).toMatchObject([{ site: student, notif: 1, name: 'instantmessage' }]);
-        expect(redirect.mock.lastCall).toEqual(['AddonNotificationsListPage', undefined, student]);
+        expect(goTo.mock.lastCall).toEqual([{ siteId: student, page: 'AddonNotificationsListPage' }]);
 
         // What was read on another device meanwhile is no news.
         await check(site.control.notify('student', { subject: 'Read', created: created + 1, read: created + 1 }));
@@ -217,7 +217,7 @@ describe('Notifications', () => {
         const utils = TestBed.inject(CoreUtilsProvider);
         const opened = vi.spyOn(utils, 'openInBrowser').mockReturnValue();
         const tap = async (customdata: Record<string, unknown>) => {
-            redirect.mockClear();
+            goTo.mockClear();
             await TestBed.inject(CorePushNotificationsDelegate).clicked({
                 notif: 1,
                 brelvocomponent: 'x',
@@ -229,11 +229,11 @@ describe('Notifications', () => {
 
         await tap({ appurl: 'https://news.example/1', appurlopenin: 'browser' });
         await vi.waitUntil(() => opened.mock.calls.length);
-        expect([opened.mock.lastCall, redirect.mock.calls]).toEqual([['https://news.example/1'], []]);
+        expect([opened.mock.lastCall, goTo.mock.calls]).toEqual([['https://news.example/1'], []]);
 
         await tap({ appurl: 'intent://pay#Intent;end', appurlopenin: 'browser' });
-        await vi.waitUntil(() => redirect.mock.calls.length);
-        expect([opened.mock.calls.length, redirect.mock.lastCall?.[0]]).toEqual([1, 'AddonNotificationsListPage']);
+        await vi.waitUntil(() => goTo.mock.calls.length);
+        expect([opened.mock.calls.length, goTo.mock.lastCall?.[0].page]).toEqual([1, 'AddonNotificationsListPage']);
     });
 
     it('lead to another site only as what they are about there', async () => {

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -17,7 +17,7 @@ export class AddonBadgesPushClickHandler implements CorePushNotificationsClickHa
     readonly featureName = 'CoreUserDelegate_AddonBadges';
 
     private readonly badges = inject(AddonBadgesProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly utils = inject(CoreUtilsProvider);
 
     handles(notification: CorePushNotificationsNotificationData): boolean | Promise<boolean> {
@@ -33,10 +33,10 @@ export class AddonBadgesPushClickHandler implements CorePushNotificationsClickHa
         if (hash) {
             const params = { courseId: 0, badgeHash: String(hash) };
 
-            return this.loginHelper.redirect('AddonBadgesIssuedBadgePage', params, site);
+            return this.router.goTo({ siteId: site, page: 'AddonBadgesIssuedBadgePage', params });
         }
         await this.utils.ignoreErrors(this.badges.invalidateUserBadges(0, Number(usertoid), site));
 
-        return this.loginHelper.redirect('AddonBadgesUserBadgesPage', {}, site);
+        return this.router.goTo({ siteId: site, page: 'AddonBadgesUserBadgesPage' });
     }
 }

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -21,7 +21,7 @@ export class AddonCompetencyPushClickHandler implements CorePushNotificationsCli
     readonly priority = 200;
 
     private readonly competencies = inject(AddonCompetencyProvider);
-    private readonly login = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -41,19 +41,16 @@ export class AddonCompetencyPushClickHandler implements CorePushNotificationsCli
         if (name === PLAN_COMMENT) {
             const planId = toId(params['id']);
             await this.utils.ignoreErrors(this.competencies.invalidateLearningPlan(planId!, site));
-            await this.login.redirect('AddonCompetencyPlanPage', { planId }, site);
+            await this.router.goTo({ siteId: site, page: 'AddonCompetencyPlanPage', params: { planId } });
         } else if (contexturl.includes('user_competency_in_plan.php')) {
             const planId = toId(params['planid']);
             const competencyId = toId(params['competencyid']);
             await this.utils.ignoreErrors(this.competencies.invalidateCompetencyInPlan(planId!, competencyId!, site));
-            await this.login.redirect(
-                'AddonCompetencyCompetencyPage',
-                { planId, competencyId, courseId: toId(course), userId },
-                site,
-            );
+            const pageParams = { planId, competencyId, courseId: toId(course), userId };
+            await this.router.goTo({ siteId: site, page: 'AddonCompetencyCompetencyPage', params: pageParams });
         } else {
             await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(userId, site));
-            await this.login.redirect('AddonCompetencyPlanListPage', { userId }, site);
+            await this.router.goTo({ siteId: site, page: 'AddonCompetencyPlanListPage', params: { userId } });
         }
     }
 }

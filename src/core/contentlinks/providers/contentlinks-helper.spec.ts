@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@providers/site';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreDestination, CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -10,18 +10,17 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 import { useTexts } from '@testing/texts';
 
-import { CoreContentLinksDelegate } from './delegate';
+import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 import { CoreContentLinksHelperProvider } from './contentlinks-helper';
 
 const URL = 'https://a.example/course/view.php?id=2';
 
 describe('CoreContentLinksHelperProvider', () => {
     const action = vi.fn();
-    const login = {
-        redirect: vi.fn(),
-        loadPageInMainMenu: vi.fn(),
-        canLeaveAccount: async () => true,
-        openLink: (open: () => unknown) => open(),
+    const router = {
+        goTo: vi.fn(),
+        show: vi.fn(),
+        openLink: ({ siteId }: CoreDestination, { action: open }: CoreContentLinksAction) => open(siteId),
     };
     let helper: CoreContentLinksHelperProvider;
     let sites: CoreSitesProvider;
@@ -30,7 +29,7 @@ describe('CoreContentLinksHelperProvider', () => {
     beforeEach(() => {
         vi.clearAllMocks();
         TestBed.configureTestingModule({
-            providers: [provideTesting(), { provide: CoreLoginHelperProvider, useValue: login }],
+            providers: [provideTesting(), { provide: CoreRouter, useValue: router }],
         });
         useTexts({ 'core.contentlinks.confirmurlothersite': 'Open the other site?' });
         root = new TestStack();
@@ -94,16 +93,16 @@ describe('CoreContentLinksHelperProvider', () => {
         await helper.goInSite(root.controller, 'TestAPage', params);
         expect(root.top).toMatchObject({ name: 'TestAPage', params });
         await helper.goInSite(root.controller, 'TestATab', params, '1', true);
-        expect(login.loadPageInMainMenu).toHaveBeenCalledWith('TestATab', params);
+        expect(router.show).toHaveBeenCalledWith({ page: 'TestATab', params });
         menu.mockResolvedValue(false);
         await helper.goInSite(root.controller, 'TestBPage', params, '1', true);
         expect(root.names).toEqual(['TestAPage', 'TestBPage']);
 
         await helper.goInSite(undefined, 'TestCPage', params);
         await helper.goInSite(root.controller, 'TestDPage', params, '2');
-        expect(login.redirect.mock.calls).toEqual([
-            ['TestCPage', params, '1'],
-            ['TestDPage', params, '2'],
+        expect(router.goTo.mock.calls).toEqual([
+            [{ siteId: '1', page: 'TestCPage', params }],
+            [{ siteId: '2', page: 'TestDPage', params }],
         ]);
     });
 
@@ -123,8 +122,8 @@ describe('CoreContentLinksHelperProvider', () => {
         expect(await helper.handleLink('https://a.example', undefined, undefined, true, true)).toBe(true);
         expect(site.openInBrowserWithAutoLogin).toHaveBeenCalledWith('https://a.example');
         await helper.handleRootURL(siteOf('2', 'y'));
-        expect(login.redirect).not.toHaveBeenCalled();
+        expect(router.goTo).not.toHaveBeenCalled();
         await helper.handleRootURL(siteOf('2', 'y'), false, true);
-        expect(login.redirect).toHaveBeenCalledWith('', {}, '2');
+        expect(router.goTo).toHaveBeenCalledWith({ siteId: '2' });
     });
 });

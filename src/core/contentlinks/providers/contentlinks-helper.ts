@@ -4,8 +4,9 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavController } from '@navigation/nav-controller';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreSite } from '@providers/site';
-import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreLoginNavigation } from '@core/login/providers/navigation';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -23,7 +24,9 @@ export class CoreContentLinksHelperProvider {
     private readonly appProvider = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly login = inject(CoreLoginNavigation);
     private readonly menuProvider = inject(CoreMainMenuProvider);
+    private readonly router = inject(CoreRouter);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
 
@@ -53,10 +56,10 @@ export class CoreContentLinksHelperProvider {
         checkMenu = false,
     ): Promise<void> {
         if (!navCtrl || siteId !== this.sitesProvider.getCurrentSiteId()) {
-            return CoreLoginHelper.instance.redirect(pageName, pageParams, siteId);
+            return this.router.goTo({ siteId, page: pageName, params: pageParams });
         }
         if (checkMenu && (await this.menuProvider.isCurrentMainMenuHandler(pageName))) {
-            return CoreLoginHelper.instance.loadPageInMainMenu(pageName, pageParams);
+            return this.router.show({ page: pageName, params: pageParams });
         }
         await navCtrl.push(pageName, pageParams);
     }
@@ -96,7 +99,7 @@ export class CoreContentLinksHelperProvider {
         const open = async (): Promise<void> => {
             if (action.sites.length === 1) {
                 await this.openIn(action.sites[0], url, action, navCtrl);
-            } else if (await CoreLoginHelper.instance.canLeaveAccount()) {
+            } else if (await this.login.canLeaveAccount()) {
                 this.goToChooseSite(url);
             }
         };
@@ -116,12 +119,12 @@ export class CoreContentLinksHelperProvider {
     async openIn(siteId: string, url: string, action: CoreContentLinksAction, navCtrl?: NavController): Promise<void> {
         const mustLogIn = !this.sitesProvider.isCurrentSite(siteId) && (await this.sitesProvider.getSite(siteId)).isLoggedOut();
         if (mustLogIn) {
-            await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId);
+            await this.router.goTo({ siteId, url });
         } else if (navCtrl) {
             await action.action(siteId, navCtrl);
         } else {
             // Nobody sees again where it was tapped.
-            await CoreLoginHelper.instance.openLink(() => action.action(siteId));
+            await this.router.openLink({ siteId, url }, action);
         }
     }
 
@@ -132,7 +135,7 @@ export class CoreContentLinksHelperProvider {
             return openBrowserRoot ? site.openInBrowserWithAutoLogin(site.getURL()) : undefined;
         }
 
-        return CoreLoginHelper.instance.redirect('', {}, site.getId());
+        return this.router.goTo({ siteId: site.getId() });
     }
 
     /** The action to run: the first that some account can. */

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter, OPEN_COURSE } from '@core/mainmenu/providers/router';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
@@ -26,7 +26,7 @@ describe('Opening courses and modules', () => {
     let module: number;
     let push: ReturnType<typeof vi.fn<NavController['push']>>;
     let navCtrl: NavController;
-    let redirect: ReturnType<typeof vi.fn>;
+    let goTo: ReturnType<typeof vi.fn>;
 
     beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => demo.close());
@@ -49,7 +49,7 @@ describe('Opening courses and modules', () => {
         module = demo.control.findModule('Why there are tides');
         push = vi.fn(async () => true);
         navCtrl = { push } as unknown as NavController;
-        redirect = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue() as never;
+        goTo = vi.spyOn(TestBed.inject(CoreRouter), 'goTo').mockResolvedValue() as never;
     });
 
     afterEach(() => vi.restoreAllMocks());
@@ -62,7 +62,10 @@ describe('Opening courses and modules', () => {
         );
 
         await helper.openCourse(undefined, { id: COURSE, format: 'topics' });
-        expect(redirect).toHaveBeenCalledWith('CoreCourseSectionPage', { course: { id: COURSE, format: 'topics' } });
+        expect(goTo).toHaveBeenCalledWith({
+            page: 'CoreCourseSectionPage',
+            params: { course: { id: COURSE, format: 'topics' } },
+        });
     });
 
     it('opens a module at once where it can, and else the course, which opens it then', async () => {
@@ -80,19 +83,19 @@ describe('Opening courses and modules', () => {
         expect([nav, opened.id, courseId, params]).toEqual([navCtrl, module, COURSE, { page: 1 }]);
 
         await helper.navigateToModule(module);
-        expect(redirect).toHaveBeenCalledWith(
-            'CoreCourseSectionPage',
-            expect.objectContaining({ module: expect.objectContaining({ id: module }), sectionId: expect.any(Number) }),
-        );
+        expect(goTo).toHaveBeenCalledWith({
+            page: 'CoreCourseSectionPage',
+            params: expect.objectContaining({ module: expect.objectContaining({ id: module }), sectionId: expect.any(Number) }),
+        });
 
         // A push for another account takes the user there.
         const teacher = await logIn(demo.url, 'teacher');
         await helper.navigateToModuleByInstance(opened.instance, 'page', siteId, undefined, undefined, false, undefined, navCtrl);
-        expect(redirect).toHaveBeenLastCalledWith(
-            CoreLoginHelperProvider.OPEN_COURSE,
-            expect.objectContaining({ course: expect.objectContaining({ id: COURSE }) }),
+        expect(goTo).toHaveBeenLastCalledWith({
             siteId,
-        );
+            page: OPEN_COURSE,
+            params: expect.objectContaining({ course: expect.objectContaining({ id: COURSE }) }),
+        });
         expect([teacher, action.mock.calls.length]).toEqual([TestBed.inject(CoreSitesProvider).getCurrentSiteId(), 1]);
     });
 
@@ -109,7 +112,7 @@ describe('Opening courses and modules', () => {
             expect(alert.textContent).toContain('The activity could not be opened.');
             await alert.press('OK');
         }
-        expect(redirect).not.toHaveBeenCalled();
+        expect(goTo).not.toHaveBeenCalled();
     });
 
     it('opens a course of a format that it has itself while the site is silent about its plugins', async () => {

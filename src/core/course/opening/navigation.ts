@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreError } from '@classes/error';
-import { CoreLoginHelper } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -38,6 +38,7 @@ export class CoreCourseNavigation {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseHelperProvider');
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly opening = inject(CoreCourseOpening);
+    private readonly router = inject(CoreRouter);
     private readonly siteHome = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -81,7 +82,7 @@ export class CoreCourseNavigation {
                     // Without a text: the usual message says that the module could not be opened.
                     throw new CoreError();
                 }
-                await CoreLoginHelper.instance.redirect('CoreSiteHomeIndexPage', pageParams, siteId);
+                await this.router.goTo({ siteId, page: 'CoreSiteHomeIndexPage', params: pageParams });
             } else {
                 void modal.dismiss();
                 await this.opening.getAndOpenCourse(navCtrl, courseId, pageParams, siteId);

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter, OPEN_COURSE } from '@core/mainmenu/providers/router';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreSitesProvider } from '@providers/sites';
@@ -20,6 +20,7 @@ export class CoreCourseOpening {
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly formats = inject(CoreCourseFormatDelegate);
+    private readonly router = inject(CoreRouter);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
@@ -66,7 +67,7 @@ export class CoreCourseOpening {
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         if (!this.sites.isCurrentSite(siteId)) {
-            return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
+            return this.router.goTo({ siteId, page: OPEN_COURSE, params: { ...params, course } });
         }
         const modal = this.domUtils.showModalLoading();
         let complete: CoreCoursesAnyCourse;

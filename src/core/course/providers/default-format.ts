@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreLoginHelper } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 
 import type { CoreCourseFormatHandler } from './format-delegate';
 import type { CoreCourseSection } from './records';
@@ -15,6 +15,7 @@ export class CoreCourseFormatDefaultHandler implements CoreCourseFormatHandler {
     format = 'default';
 
     private readonly courses = inject(CoreCoursesProvider);
+    private readonly router = inject(CoreRouter);
 
     isEnabled(): boolean {
         return true;
@@ -58,7 +59,7 @@ export class CoreCourseFormatDefaultHandler implements CoreCourseFormatHandler {
     async openCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void> {
         const pageParams = { ...params, course };
         if (!navCtrl) {
-            return CoreLoginHelper.instance.redirect('CoreCourseSectionPage', pageParams);
+            return this.router.goTo({ page: 'CoreCourseSectionPage', params: pageParams });
         }
         // Whoever opens the course need not wait until the page has come in.
         void navCtrl.push('CoreCourseSectionPage', pageParams);

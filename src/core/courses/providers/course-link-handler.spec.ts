@@ -4,7 +4,7 @@ import type { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -77,10 +77,9 @@ describe('CoreCoursesCourseLinkHandler', () => {
         expect(openCourse).toHaveBeenCalledWith(nav, expect.objectContaining({ id: 2 }), { sectionId: null });
         expect(overlays.alerts).toEqual([]);
 
-        const elsewhere = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue();
+        const elsewhere = vi.spyOn(TestBed.inject(CoreRouter), 'goTo').mockResolvedValue();
         await open('/course/view.php?id=2', 'other');
-        const link = { url: `${demo.url}/course/view.php?id=2` };
-        expect(elsewhere).toHaveBeenCalledWith(CoreLoginHelperProvider.OPEN_LINK, link, 'other');
+        expect(elsewhere).toHaveBeenCalledWith({ siteId: 'other', url: `${demo.url}/course/view.php?id=2` });
     });
 
     it('asks for the key until it is right', async () => {

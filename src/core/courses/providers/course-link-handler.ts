@@ -8,7 +8,7 @@ import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-han
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 import { CoreSitesProvider } from '@providers/sites';
@@ -38,6 +38,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly enrolmentWaiter = inject(CoreCoursesEnrolmentWaiter);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCoursesCourseLinkHandler');
+    private readonly router = inject(CoreRouter);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -58,7 +59,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
                 action: async (siteId = this.sites.getCurrentSiteId(), navCtrl) => {
                     if (siteId !== this.sites.getCurrentSiteId()) {
                         // Only there can the user get into the course.
-                        return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_LINK, { url }, siteId);
+                        return this.router.goTo({ siteId, url });
                     }
                     if (this.courseProvider.currentViewIsCourse(navCtrl, courseId)) {
                         return this.courseProvider.selectCourseTab('', pageParams);

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreDashboardMainMenuHandler } from './mainmenu-handler';
@@ -13,7 +13,7 @@ export class CoreCoursesDashboardLinkHandler extends CoreContentLinksHandlerBase
     override name = 'CoreCoursesMyOverviewLinkHandler';
     override pattern = /\/my\/?$/;
 
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly mainMenuHandler = inject(CoreDashboardMainMenuHandler);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -21,7 +21,7 @@ export class CoreCoursesDashboardLinkHandler extends CoreContentLinksHandlerBase
         return [
             {
                 action: (siteId = this.sites.getCurrentSiteId()) =>
-                    this.loginHelper.redirect('CoreCoursesDashboardPage', {}, siteId),
+                    this.router.goTo({ siteId, page: 'CoreCoursesDashboardPage' }),
             },
         ];
     }

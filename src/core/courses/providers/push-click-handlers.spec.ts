@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { provideTesting } from '@testing/providers';
 
@@ -10,16 +10,16 @@ import { CoreCoursesEnrolPushClickHandler } from './enrol-push-click-handler';
 import { CoreCoursesRequestPushClickHandler } from './request-push-click-handler';
 
 describe('Taps on notifications about courses', () => {
-    const redirect = vi.fn().mockResolvedValue(undefined);
+    const goTo = vi.fn().mockResolvedValue(undefined);
     const invalidateUserCourses = vi.fn().mockRejectedValue(new Error());
     let enrolled = true;
 
     beforeEach(() => {
-        redirect.mockClear();
+        goTo.mockClear();
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreLoginHelperProvider, useValue: { redirect } },
+                { provide: CoreRouter, useValue: { goTo } },
                 { provide: CoreCoursesProvider, useValue: { invalidateUserCourses } },
                 {
                     provide: CoreCourseHelperProvider,
@@ -36,26 +36,31 @@ describe('Taps on notifications about courses', () => {
     const approved = { notif: 1, brelvocomponent: 'brelvo', name: 'courserequestapproved', courseid: 7, site: 's' };
     const course = { id: 7 };
 
-    it.each<[string, CorePushNotificationsNotificationData, boolean, unknown[] | undefined]>([
-        ['a course of the user', expiry, true, ['CoreCourseSectionPage', { course }, 's']],
-        ['a course that the user has left', expiry, false, ['CoreCoursesCoursePreviewPage', { course }, 's']],
+    it.each<[string, CorePushNotificationsNotificationData, boolean, object | undefined]>([
+        ['a course of the user', expiry, true, { siteId: 's', page: 'CoreCourseSectionPage', params: { course } }],
+        [
+            'a course that the user has left',
+            expiry,
+            false,
+            { siteId: 's', page: 'CoreCoursesCoursePreviewPage', params: { course } },
+        ],
         [
             'the participants, for a teacher',
             { ...expiry, contexturl: 'https://a.example/user/index.php?id=7' },
             false,
-            ['CoreCourseSectionPage', { course, selectedTab: 'CoreUserParticipants' }, 's'],
+            { siteId: 's', page: 'CoreCourseSectionPage', params: { course, selectedTab: 'CoreUserParticipants' } },
         ],
-        ['a course that was asked for', approved, true, ['CoreCourseSectionPage', { course }, 's']],
+        ['a course that was asked for', approved, true, { siteId: 's', page: 'CoreCourseSectionPage', params: { course } }],
         ['nothing for a message', { ...expiry, notif: 0 }, true, undefined],
         ['nothing for a course that was refused', { ...approved, name: 'courserequestrejected' }, true, undefined],
     ])('open %s', async (_, notification, isEnrolled, expected) => {
         enrolled = isEnrolled;
         await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
         if (expected) {
-            await vi.waitUntil(() => redirect.mock.calls.length);
-            expect(redirect.mock.lastCall).toEqual(expected);
+            await vi.waitUntil(() => goTo.mock.calls.length);
+            expect(goTo.mock.lastCall).toEqual([expected]);
         } else {
-            expect(redirect).not.toHaveBeenCalled();
+            expect(goTo).not.toHaveBeenCalled();
         }
     });
 });

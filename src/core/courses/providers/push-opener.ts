@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import type { CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -11,7 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 export class CoreCoursesPushOpener {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly sites = inject(CoreSitesProvider);
 
     /**
@@ -32,11 +32,11 @@ export class CoreCoursesPushOpener {
             const { course, enrolled } = await loading.orCancel(
                 this.courseHelper.getCourse(Number(notification.courseid), siteId),
             );
-            await this.loginHelper.redirect(
-                enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
-                selectedTab ? { course, selectedTab } : { course },
+            await this.router.goTo({
                 siteId,
-            );
+                page: enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
+                params: selectedTab ? { course, selectedTab } : { course },
+            });
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.courses.errorgetcourse', true);
         } finally {

@@ -8,6 +8,7 @@ import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CUSTOM_URL_SCHEME } from '@singletons/custom-url';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
@@ -106,7 +107,8 @@ describe('Login pages', () => {
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         create(CoreLoginInitPage);
         await vi.waitUntil(() => stack.top);
-        expect(stack.top).toMatchObject(isFollowed ? { params: { redirectPage: 'Page' } } : { name: 'CoreLoginSitesPage' });
+        expect(stack.names).toEqual([isFollowed ? 'CoreMainMenuPage' : 'CoreLoginSitesPage']);
+        expect(TestBed.inject(CoreRouter).getPlace().page).toBe(isFollowed ? 'Page' : undefined);
         expect(app.getRedirect().siteId).toBeFalsy();
     });
 

@@ -3,6 +3,7 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceInAppBrowser, InAppBrowserWindow } from '@device/in-app-browser';
@@ -112,7 +113,11 @@ describe('CoreLoginHelperProvider', () => {
             const teacher = await logIn(school.url, 'teacher');
             await helper.redirect('TestPage', { id: 1 }, student);
             expect(sites.getCurrentSiteId()).toBe(student);
-            expect(stack.top).toMatchObject({ name: MENU, params: { redirectPage: 'TestPage', redirectParams: { id: 1 } } });
+            expect(stack.names).toEqual([MENU]);
+            const shown = vi.fn();
+            events.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, shown);
+            app.setMainMenuOpen(1, true);
+            expect(shown).toHaveBeenCalledExactlyOnceWith({ redirectPage: 'TestPage', redirectParams: { id: 1 } });
 
             TestBed.inject(CoreSitePluginsLoading).hasSitePluginsLoaded = true;
             await helper.redirect('TestPage', { id: 2 }, teacher);
@@ -132,11 +137,14 @@ describe('CoreLoginHelperProvider', () => {
         const url = `${school.url}/mod/page/view.php?id=12`;
         const action = vi.fn();
         await TestBed.inject(CoreContentLinksHelperProvider).openIn(student, url, { action });
-        const { siteId, pageName, params } = await asked;
-        expect([siteId, action.mock.calls]).toEqual([student, []]);
+        expect([(await asked).siteId, action.mock.calls]).toEqual([student, []]);
 
-        await helper.goToSiteInitialPage(undefined, pageName, params);
-        expect(stack.top).toMatchObject({ name: MENU, params: { urlToOpen: url } });
+        const links = TestBed.inject(CoreContentLinksDelegate);
+        vi.spyOn(links, 'getActionsFor').mockResolvedValue([{ message: '', icon: '', sites: [student], action }]);
+        await helper.goToSiteInitialPage();
+        app.setMainMenuOpen(1, true);
+        await vi.waitUntil(() => action.mock.calls.length);
+        expect(links.getActionsFor).toHaveBeenCalledExactlyOnceWith(url);
     });
 
     describe('logging in with a browser', () => {

@@ -6,6 +6,8 @@ import type { CorePage, CorePageParams } from '@navigation/pages';
 import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import type { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
 import { CoreConfigConstants } from '@configconstants';
+import { CoreRouter, fromPage, OPEN_COURSE } from '@core/mainmenu/providers/router';
+import { CoreAppProvider } from '@providers/app';
 import type { CoreEventSessionExpiredData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -13,12 +15,13 @@ import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
+import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreUrl } from '@singletons/url';
 
 import type { CoreFixedSite } from '../../../config/types';
 import { CoreLoginErrors } from './login-errors';
-import { CoreLoginNavigation, OPEN_COURSE, OPEN_LINK, toLinkPage } from './navigation';
+import { CoreLoginNavigation } from './navigation';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn, CoreLoginSSOData } from './sign-on';
 import * as settings from './site-settings';
@@ -44,14 +47,14 @@ export interface CoreLoginPasswordResetResponse {
 export class CoreLoginHelperProvider {
     /** Opened like a page, it opens the course in its parameters. */
     static readonly OPEN_COURSE = OPEN_COURSE;
-    /** The same for a link, for an account that has to log in first. */
-    static readonly OPEN_LINK = OPEN_LINK;
     /** The setting that says that the welcome was seen. */
     static readonly ONBOARDING_DONE = 'onboarding_done';
     static readonly FAQ_QRCODE_IMAGE_HTML = '<img src="assets/img/login/where-is-qr-code.svg" alt="" class="core-faq-image">';
     static readonly FAQ_URL_IMAGE_HTML = '<img src="assets/img/login/where-is-address.svg" alt="" class="core-faq-image">';
 
+    private readonly app = inject(CoreAppProvider);
     private readonly navigation = inject(CoreLoginNavigation);
+    private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly session = inject(CoreLoginSession);
     private readonly errors = inject(CoreLoginErrors);
@@ -89,47 +92,34 @@ export class CoreLoginHelperProvider {
 
     /** Opens the current site's first screen, or a page inside it. */
     goToSiteInitialPage(
-        navCtrl?: NavController,
+        _navCtrl?: NavController,
         page?: string,
         params?: NavParams,
         options?: NavOptions,
         url?: string,
     ): Promise<void> {
-        return this.navigation.goToSiteInitialPage(navCtrl, page, params, options, url);
+        return this.router.enter(url ? { url } : fromPage(page, params), options);
     }
 
-    openMainMenu(navCtrl?: NavController, page?: string, params?: NavParams, options?: NavOptions, url?: string): Promise<void> {
-        return this.navigation.openMainMenu(navCtrl, page, params, options, url);
+    openMainMenu(nav?: NavController, page?: string, params?: NavParams, options?: NavOptions, url?: string): Promise<void> {
+        return this.goToSiteInitialPage(nav, page, params, options, url);
     }
 
     /** Makes an account current and opens a page in it. */
-    loadSiteAndPage<Page extends CorePage>(page: Page, params: CorePageParams<Page>, siteId: string): Promise<void> {
-        return this.navigation.loadSiteAndPage(page, params, siteId);
+    async loadSiteAndPage<Page extends CorePage>(page: Page, params: CorePageParams<Page>, siteId: string): Promise<void> {
+        await (siteId === CoreConstants.NO_SITE_ID
+            ? this.app.getRootNavController().setRoot(page, params)
+            : this.router.changeAccount({ siteId, page, params }));
     }
 
     /** Opens a page inside the main menu of the current site, as soon as that is open. */
     loadPageInMainMenu<Page extends CorePage>(page: Page, params?: CorePageParams<Page>): Promise<void> {
-        return this.navigation.loadPageInMainMenu(page, params);
+        return this.router.show({ page, params });
     }
 
     /** Opens a page in an account, changing accounts or logging in first where that is needed. No page opens its main menu. */
     redirect<Page extends CorePage>(page: Page | '', params?: CorePageParams<Page>, siteId?: string): Promise<void> {
-        return this.navigation.redirect(page, params, siteId);
-    }
-
-    /** The same for those who have agreed to leave the account that is open. */
-    changeAccount(page: string, params: NavParams, siteId: string): Promise<void> {
-        return this.navigation.changeAccount(page, params, siteId);
-    }
-
-    /** Has whatever leads on next open a page, if it has none of its own. */
-    wantPage(page?: string, params?: NavParams): void {
-        this.navigation.wantPage(page, params);
-    }
-
-    /** Opens a link, and once more when the user has logged in again or done what else the site wants first. */
-    openLink(open: () => Promise<void> | void): Promise<void> {
-        return this.navigation.openLink(open);
+        return this.router.goTo({ siteId, page: page || undefined, params });
     }
 
     canLeaveAccount(): Promise<boolean> {
@@ -214,7 +204,7 @@ export class CoreLoginHelperProvider {
         launchUrl?: string,
         urlToOpen?: string,
     ): Promise<void> {
-        return this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, launchUrl, ...toLinkPage(urlToOpen));
+        return this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, launchUrl, { url: urlToOpen });
     }
 
     openBrowserForSSOLogin(
@@ -224,9 +214,8 @@ export class CoreLoginHelperProvider {
         launchUrl?: string,
         pageName?: string,
         pageParams?: NavParams,
-        siteId?: string,
     ): Promise<void> {
-        return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, pageParams, siteId);
+        return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, fromPage(pageName, pageParams));
     }
 
     /** Gives false when the provider cannot be used. */
@@ -236,9 +225,8 @@ export class CoreLoginHelperProvider {
         launchUrl?: string,
         pageName?: string,
         pageParams?: NavParams,
-        siteId?: string,
     ): Promise<boolean> {
-        return this.signOn.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, pageName, pageParams, siteId);
+        return this.signOn.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, fromPage(pageName, pageParams));
     }
 
     prepareForSSOLogin(
@@ -249,7 +237,7 @@ export class CoreLoginHelperProvider {
         pageParams?: NavParams,
         ssoUrlParams?: Record<string, unknown>,
     ): Promise<string> {
-        return this.signOn.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams);
+        return this.signOn.prepareForSSOLogin(siteUrl, service, launchUrl, fromPage(pageName, pageParams), ssoUrlParams);
     }
 
     /** Checks the decoded answer to a browser sign-on against what was recorded when it began. */

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSite } from '@providers/site';
+import { CoreRouter, fromPage } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
 import { CoreSiteCheckResult, CoreSitesProvider, NOT_ENCRYPTED } from '@providers/sites';
@@ -42,6 +43,7 @@ export class CoreLoginSession {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly navigation = inject(CoreLoginNavigation);
+    private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
 
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
@@ -64,6 +66,9 @@ export class CoreLoginSession {
             return;
         }
 
+        if (data?.pageName) {
+            this.router.want(fromPage(data.pageName, data.params, site.getId()));
+        }
         const token = site.getToken();
         const address = site.getURL();
         const expiredAt = performance.now();
@@ -82,12 +87,12 @@ export class CoreLoginSession {
                 // Its old address had lost the token on the way.
                 if (expiredAt > this.ledOnAt) {
                     this.ledOnAt = performance.now();
-                    await this.navigation.goToSiteInitialPage();
+                    await this.router.enter();
                 }
 
                 return;
             }
-            await this.logInAgain(site, { ...check, siteUrl }, data);
+            await this.logInAgain(site, { ...check, siteUrl });
         } catch (error) {
             if (this.sites.getCurrentSite() !== site) {
                 return;
@@ -197,7 +202,7 @@ export class CoreLoginSession {
         this.events.trigger(CoreEventsProvider.USER_ADMITTED, {}, siteId);
         // What the site wants next may have come meanwhile, and leads on itself.
         if (nav.active() === page) {
-            await this.navigation.goToSiteInitialPage();
+            await this.router.enter();
         }
     }
 
@@ -273,22 +278,13 @@ export class CoreLoginSession {
         }
     }
 
-    private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
+    private async logInAgain(site: CoreSite, check: CoreSiteCheckResult): Promise<void> {
         const { siteUrl, code, service, config } = check;
         if (this.signOn.isSSOLoginNeeded(code)) {
-            return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(code), () => {
-                const { pageName, params } = this.withPlace(data);
-
-                return this.signOn.openBrowserForSSOLogin(
-                    siteUrl,
-                    code,
-                    service,
-                    config?.launchurl,
-                    pageName,
-                    params,
-                    site.getId(),
-                );
-            });
+            // The place is that on screen when the user goes to log in.
+            return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(code), () =>
+                this.signOn.openBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, this.router.getPlace()),
+            );
         }
 
         const provider = site.isOAuth()
@@ -296,12 +292,11 @@ export class CoreLoginSession {
             : undefined;
         if (provider) {
             return this.logInWithBrowser(site, true, async () => {
-                const { pageName, params } = this.withPlace(data);
-                await this.signOn.openBrowserForOAuthLogin(siteUrl, provider, config?.launchurl, pageName, params, site.getId());
+                await this.signOn.openBrowserForOAuthLogin(siteUrl, provider, config?.launchurl, this.router.getPlace());
             });
         }
 
-        await this.openReconnect(site, check, data);
+        await this.openReconnect(site, check);
     }
 
     private async logInWithBrowser(site: CoreSite, mustAsk: boolean, open: () => Promise<void>): Promise<void> {
@@ -348,7 +343,7 @@ export class CoreLoginSession {
     }
 
     /** Asks for the password, over the screen that the user was on, so that nothing there is lost. */
-    private async openReconnect(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
+    private async openReconnect(site: CoreSite, check: CoreSiteCheckResult): Promise<void> {
         const info = site.getInfo();
         if (!info?.username || this.isOpeningReconnect || this.isShown('CoreLoginReconnectPage')) {
             return;
@@ -361,23 +356,14 @@ export class CoreLoginSession {
                 infoSiteUrl: info.siteurl,
                 siteUrl: check.siteUrl,
                 siteId: site.getId(),
-                pageName: data.pageName,
-                pageParams: data.params,
                 siteConfig: check.config,
             };
-            await (this.navigation.hasMainMenu()
+            await (this.router.hasMainMenu()
                 ? nav.push('CoreLoginReconnectPage', params)
                 : nav.setRoot('CoreLoginReconnectPage', params));
         } finally {
             this.isOpeningReconnect = false;
         }
-    }
-
-    /** Requests that fail do not know the page that they were made for: it is the one on screen when the user goes to log in. */
-    private withPlace(data: CoreEventSessionExpiredData): CoreEventSessionExpiredData {
-        const place = data?.pageName ? undefined : this.navigation.rememberPlace();
-
-        return place ? { ...data, pageName: place.name, params: place.params } : data;
     }
 
     private isShown(page: string): boolean {
@@ -393,7 +379,7 @@ export class CoreLoginSession {
         // The main menu may still be coming in, with the page that the user wants to go to.
         await nav.settled();
         if (!this.isShown(page) && this.sites.isCurrentSite(params.siteId)) {
-            await (this.navigation.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));
+            await (this.router.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));
         }
     }
 }

@@ -6,6 +6,7 @@ import SparkMD5 from 'spark-md5';
 import type { CoreSiteIdentityProvider } from '@providers/site';
 import { CoreError } from '@classes/error';
 import { CoreConfigConstants } from '@configconstants';
+import { CoreDestination, fromPage, toPage } from '@core/mainmenu/providers/router';
 import { CoreConstants } from '@singletons/constants';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
@@ -97,8 +98,7 @@ export class CoreLoginSignOn {
         code: number,
         service?: string,
         launchUrl?: string,
-        pageName?: string,
-        pageParams?: Record<string, unknown>,
+        destination?: CoreDestination,
     ): Promise<void> {
         if (this.shouldShowSSOConfirm(code)) {
             try {
@@ -107,19 +107,18 @@ export class CoreLoginSignOn {
                 return;
             }
         }
-        await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, pageParams);
+        await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, destination);
     }
 
+    /** @param destination Where the user gets then. With an account it is its session that is to be renewed. */
     async openBrowserForSSOLogin(
         siteUrl: string,
         code: number,
         service?: string,
         launchUrl?: string,
-        pageName?: string,
-        pageParams?: Record<string, unknown>,
-        siteId?: string,
+        destination?: CoreDestination,
     ): Promise<void> {
-        const url = await this.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, undefined, siteId);
+        const url = await this.prepareForSSOLogin(siteUrl, service, launchUrl, destination);
         this.open(url, this.isSSOEmbeddedBrowser(code));
     }
 
@@ -127,9 +126,7 @@ export class CoreLoginSignOn {
         siteUrl: string,
         provider?: CoreSiteIdentityProvider,
         launchUrl?: string,
-        pageName?: string,
-        pageParams?: Record<string, unknown>,
-        siteId?: string,
+        destination?: CoreDestination,
     ): Promise<boolean> {
         const oauthsso = provider?.url && getProviderId(provider.url);
         if (!oauthsso) {
@@ -140,10 +137,8 @@ export class CoreLoginSignOn {
             siteUrl,
             this.sites.determineService(siteUrl),
             launchUrl || siteUrl + PROVIDER_LAUNCH,
-            pageName,
-            pageParams,
+            destination,
             { oauthsso },
-            siteId,
         );
         this.open(url, this.app.isLinux());
 
@@ -155,14 +150,14 @@ export class CoreLoginSignOn {
         siteUrl: string,
         service: string = CoreConfigConstants.wsextservice,
         launchUrl = siteUrl + BROWSER_LAUNCH,
-        pageName = '',
-        pageParams: Record<string, unknown> = {},
+        destination: CoreDestination = {},
         ssoUrlParams: Record<string, unknown> = {},
-        siteId?: string,
     ): Promise<string> {
         // Nothing can be done with the answer without them, and it may come within a second.
         void this.features.load();
         const passport = drawPassport();
+        const [pageName, pageParams] = toPage(destination);
+        const { siteId } = destination;
         const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams, siteId, service, launchUrl };
         // Once the browser is open the app may be closed, and its answer would be refused.
         await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data));
@@ -229,7 +224,8 @@ export class CoreLoginSignOn {
             this.translate.instant('core.login.login'),
         );
         const { siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId } = answered;
-        this.open(await this.prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId), false);
+        const destination = fromPage(pageName, pageParams, siteId);
+        this.open(await this.prepareForSSOLogin(siteUrl, service, launchUrl, destination, ssoUrlParams), false);
 
         return false;
     }

@@ -2,8 +2,10 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginSignOn } from './sign-on';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -25,13 +27,12 @@ describe('CoreCustomURLSchemesProvider', () => {
         getOAuthIdFromParams: vi.fn(),
         treatUserTokenError: vi.fn(),
         goToNoSitePage: vi.fn(),
-        goToSiteInitialPage: vi.fn(),
-        changeAccount: vi.fn(),
         tellWhoIsLoggedIn: vi.fn(),
         isUser: vi.fn(async (_fullName: string) => true),
-        confirmAndOpenBrowserForSSOLogin: vi.fn(),
         canLeaveAccount: vi.fn(async () => true),
     };
+    const signOn = { confirmAndOpenBrowserForSSOLogin: vi.fn() };
+    const router = { enter: vi.fn(), changeAccount: vi.fn(), hasMainMenu: vi.fn() };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
     const confirm = vi.fn(async (_question: string) => undefined);
 
@@ -52,6 +53,8 @@ describe('CoreCustomURLSchemesProvider', () => {
             providers: [
                 provideTesting(),
                 { provide: CoreLoginHelperProvider, useValue: loginHelper },
+                { provide: CoreLoginSignOn, useValue: signOn },
+                { provide: CoreRouter, useValue: router },
                 { provide: CoreContentLinksHelperProvider, useValue: links },
                 { provide: CoreContentLinksDelegate, useValue: { getSiteUrl: () => undefined } },
             ],
@@ -112,7 +115,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         await sites.setSiteLoggedOut(siteId, true);
         await handle(`${school.url}?token=${await getToken('student')}`);
         expect(sites.getCurrentSite()?.isLoggedOut()).toBe(false);
-        expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+        expect(router.enter).toHaveBeenCalledOnce();
     });
 
     it('keeps what it is to open until the user is in, also through a browser', async () => {
@@ -124,7 +127,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: '' });
         loginHelper.isSSOLoginNeeded.mockReturnValueOnce(true);
         await handle(`${school.url}?redirect=${encodeURIComponent(link)}`);
-        expect(loginHelper.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toBe(link);
+        expect(signOn.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toEqual({ url: link });
     });
 
     it('leads to a site that is not stored, from another one only with the user’s yes', async () => {
@@ -181,7 +184,7 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(loginHelper.validateBrowserSSOLogin).toHaveBeenCalledExactlyOnceWith('signature:::token');
             expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
             expect(confirm).not.toHaveBeenCalled();
-            expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+            expect(router.enter).toHaveBeenCalledOnce();
             expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
         });
 
@@ -213,7 +216,7 @@ describe('CoreCustomURLSchemesProvider', () => {
             loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token });
             await handle(answer);
             expect(sites.getCurrentSiteId()).toBe(siteId);
-            expect(loginHelper.goToSiteInitialPage).not.toHaveBeenCalled();
+            expect(router.enter).not.toHaveBeenCalled();
 
             const own = { siteUrl: school.url, token: await getToken('student'), siteId };
             loginHelper.validateBrowserSSOLogin.mockResolvedValue(own);
@@ -222,21 +225,22 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(sites.getCurrentSite()?.getToken()).toBe(own.token);
         });
 
-        const page = ['CoreUserProfilePage', { userId: 3 }] as const;
+        const page = { page: 'CoreUserProfilePage', params: { userId: 3 } };
 
         it.each([
-            ['to where the user was', 'student', true, 'goToSiteInitialPage', [undefined, ...page], 0],
+            ['to where the user was', 'student', true, false, 'enter', page, 0],
+            ['back to a main menu, which has kept the place', 'student', true, true, 'enter', {}, 0],
             // The browser knew somebody else.
-            ['to no place of another', 'teacher', true, 'changeAccount', ['', {}, expect.any(String)], 1],
-            ['on whoever leaves one account for another', 'teacher', false, 'changeAccount', [...page, expect.any(String)], 1],
-        ] as const)('leads %s', async (_, username, isRenewal, way, place, questions) => {
+            ['to no place of another', 'teacher', true, true, 'changeAccount', {}, 1],
+            ['on whoever leaves one account for another', 'teacher', false, true, 'changeAccount', page, 1],
+        ] as const)('leads %s', async (_, username, isRenewal, hasMainMenu, way, place, questions) => {
+            router.hasMainMenu.mockReturnValue(hasMainMenu);
             const siteId = await logIn(school.url);
-            const [pageName, pageParams] = page;
-            const launch = { siteUrl: school.url, pageName, pageParams, ...(isRenewal && { siteId }) };
+            const launch = { siteUrl: school.url, pageName: page.page, pageParams: page.params, ...(isRenewal && { siteId }) };
             loginHelper.validateBrowserSSOLogin.mockResolvedValue({ ...launch, token: await getToken(username) });
             await handle(answer);
 
-            expect(loginHelper[way].mock.lastCall).toEqual(place);
+            expect(router[way].mock.lastCall).toEqual([{ ...place, siteId: expect.any(String) }]);
             expect(loginHelper.isUser).toHaveBeenCalledTimes(questions);
             // Only somebody else takes the place of what is being written.
             expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(questions);

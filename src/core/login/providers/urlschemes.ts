@@ -4,7 +4,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreConstants } from '@singletons/constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreRouter, fromPage } from '@core/mainmenu/providers/router';
 import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginSignOn } from './sign-on';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-url';
@@ -70,6 +72,8 @@ export class CoreCustomURLSchemesProvider {
     private readonly translate = inject(TranslateService);
     private readonly browserLogins = inject(CoreBrowserLogins);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
+    private readonly signOn = inject(CoreLoginSignOn);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
@@ -120,7 +124,7 @@ export class CoreCustomURLSchemesProvider {
             if (siteId && this.sites.isCurrentSite(siteId) && this.sites.getCurrentSite()?.getToken() !== token) {
                 // Its session may have ended, and then the app still asks for the password.
                 await this.sites.login(siteId);
-                await this.loginHelper.goToSiteInitialPage();
+                await this.router.enter();
             }
             const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
             if (!siteIds.length) {
@@ -257,13 +261,9 @@ export class CoreCustomURLSchemesProvider {
         }
 
         if (isSSONeeded) {
-            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
-                check.siteUrl,
-                check.code,
-                check.service,
-                check.config?.launchurl,
-                params.urlToOpen,
-            );
+            void this.signOn.confirmAndOpenBrowserForSSOLogin(check.siteUrl, check.code, check.service, check.config?.launchurl, {
+                url: params.urlToOpen,
+            });
         } else {
             await this.loginHelper.goToNoSitePage(undefined, page, params);
         }
@@ -347,11 +347,10 @@ export class CoreCustomURLSchemesProvider {
         const isOtherOpen = this.sites.isLoggedIn() && !this.sites.isCurrentSite(account.id);
         await this.sites.addAccount(account, !isOtherOpen);
         await this.browserLogins.note(siteUrl, account.id).catch(() => undefined);
-        // Work must not go on in the account of somebody else.
-        const [page, params] = siteId && !isRenewal ? [] : [pageName, pageParams];
-        await (isOtherOpen
-            ? this.loginHelper.changeAccount(page ?? '', params ?? {}, account.id)
-            : this.loginHelper.goToSiteInitialPage(undefined, page, params));
+        // Work must not go on in the account of somebody else. Whoever is still in the app has kept their place.
+        const isWanted = !siteId || (isRenewal && !this.router.hasMainMenu());
+        const destination = { ...(isWanted && fromPage(pageName, pageParams)), siteId: account.id };
+        await (isOtherOpen ? this.router.changeAccount(destination) : this.router.enter(destination));
     }
 
     private async whileLoading<T>(work: Promise<T>): Promise<T> {

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
@@ -12,7 +12,7 @@ import { CoreContentLinksDelegate } from '../../providers/delegate';
 import { CoreContentLinksChooseSitePage } from './choose-site';
 
 describe('CoreContentLinksChooseSitePage', () => {
-    const redirect = vi.fn().mockResolvedValue(undefined);
+    const goTo = vi.fn().mockResolvedValue(undefined);
     const setRoot = vi.fn().mockResolvedValue(true);
     const run = vi.fn();
     const nav = { setRoot, pages: () => [], canGoBack: () => false };
@@ -21,11 +21,7 @@ describe('CoreContentLinksChooseSitePage', () => {
     beforeEach(() => {
         vi.clearAllMocks();
         TestBed.configureTestingModule({
-            providers: [
-                provideTesting(),
-                { provide: NavController, useValue: nav },
-                { provide: CoreLoginHelperProvider, useValue: { redirect } },
-            ],
+            providers: [provideTesting(), { provide: NavController, useValue: nav }, { provide: CoreRouter, useValue: { goTo } }],
         });
         useTexts();
         const sites = TestBed.inject(CoreSitesProvider);
@@ -62,7 +58,7 @@ describe('CoreContentLinksChooseSitePage', () => {
     it('opens the site itself for its own address', async () => {
         const items = await show(['1', '2'], true);
         items[0].click();
-        expect(redirect).toHaveBeenCalledWith('', {}, '1');
+        expect(goTo).toHaveBeenCalledWith({ siteId: '1' });
     });
 
     it('says why when there is nothing to choose, and goes to the accounts', async () => {

@@ -13,7 +13,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { NavController } from '@navigation/nav-controller';
 import { CoreAccountListComponent } from '@components/account-list/account-list';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreStoredSiteSummary } from '@providers/sites/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -55,7 +55,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly nav = inject(NavController);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
@@ -79,7 +79,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
         try {
             await (this.action
                 ? this.linksHelper.openIn(siteId, this.url(), this.action, this.nav)
-                : this.loginHelper.redirect('', {}, siteId));
+                : this.router.goTo({ siteId }));
         } catch (error) {
             void this.domUtils.showErrorModal(error);
         }

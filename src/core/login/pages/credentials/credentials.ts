@@ -27,6 +27,7 @@ import { CoreShowPasswordComponent } from '@components/show-password/show-passwo
 import { CoreConfigConstants } from '@configconstants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFeatures } from '@providers/features';
 import { CoreEventsProvider } from '@providers/events';
@@ -38,7 +39,7 @@ import { CoreNamePipe } from '@pipes/name';
 import { keepTrying } from '@singletons/fetch-once';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
-import { toLinkPage } from '../../providers/navigation';
+import { CoreLoginSignOn } from '../../providers/sign-on';
 import { CoreLoginQR } from '../../providers/qr-login';
 
 const WARNING_TIME = 4000;
@@ -97,6 +98,8 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private readonly translate = inject(TranslateService);
     private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
+    private readonly signOn = inject(CoreLoginSignOn);
     private readonly qr = inject(CoreLoginQR);
     private readonly destroyRef = inject(DestroyRef);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('credentialsForm');
@@ -180,7 +183,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         try {
             const answer = await this.sites.getUserToken(siteUrl, username, password);
             this.siteId = await this.sites.newSite(answer.siteUrl, answer.token, answer.privateToken);
-            await this.loginHelper.goToSiteInitialPage(undefined, undefined, undefined, undefined, this.urlToOpen());
+            await this.router.enter({ url: this.urlToOpen() });
             // Not earlier: the form is on screen until then, and emptied it looks as if the login had failed.
             this.credForm.reset();
         } catch (error) {
@@ -219,8 +222,8 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     }
 
     protected async oauthClicked(provider: CoreSiteIdentityProvider): Promise<void> {
-        const place = toLinkPage(this.urlToOpen());
-        if (!(await this.loginHelper.openBrowserForOAuthLogin(this.checkedUrl(), provider, this.config()?.launchurl, ...place))) {
+        const destination = { url: this.urlToOpen() };
+        if (!(await this.signOn.openBrowserForOAuthLogin(this.checkedUrl(), provider, this.config()?.launchurl, destination))) {
             void this.domUtils.showErrorModal('core.unexpectederror', true);
         }
     }
@@ -262,12 +265,12 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
             if (this.isBrowserSSO() && !this.app.isSSOAuthenticationOngoing()) {
-                void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
+                void this.signOn.confirmAndOpenBrowserForSSOLogin(
                     check.siteUrl,
                     check.code,
                     check.service,
                     check.config?.launchurl,
-                    this.urlToOpen(),
+                    { url: this.urlToOpen() },
                 );
             }
         } catch (error) {

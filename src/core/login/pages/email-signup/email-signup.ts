@@ -37,7 +37,7 @@ import {
     CoreLoginProfileField,
     CoreLoginSignupCategory,
 } from '../../providers/login-helper';
-import { toLinkPage } from '../../providers/navigation';
+import { CoreLoginSignOn } from '../../providers/sign-on';
 
 interface SignupSettings {
     namefields: string[];
@@ -132,6 +132,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly signOn = inject(CoreLoginSignOn);
     private readonly profileFields = inject(CoreUserProfileFieldDelegate);
     private readonly content = viewChild.required(IonContent);
     private readonly ageFormElement = viewChild<ElementRef<HTMLFormElement>>('ageForm');
@@ -317,11 +318,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
             country: values['country'],
             // The page that confirms the address then leads back into the app.
             ...(launchUrl && {
-                redirect: await this.loginHelper.prepareForSSOLogin(
+                redirect: await this.signOn.prepareForSSOLogin(
                     this.siteUrl(),
                     this.sites.determineService(this.siteUrl()),
                     launchUrl,
-                    ...toLinkPage(this.urlToOpen()),
+                    { url: this.urlToOpen() },
                 ),
             }),
             ...(settings.recaptchapublickey && { recaptcharesponse: this.captcha().recaptcharesponse }),

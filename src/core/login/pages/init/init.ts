@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
+import { CoreRouter, fromPage } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreRedirectData } from '@providers/app/redirect';
 import { CoreInitDelegate } from '@providers/init';
@@ -38,6 +39,7 @@ export class CoreLoginInitPage implements OnInit {
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly start = inject(CoreLoginStart);
 
     constructor() {
@@ -78,14 +80,11 @@ export class CoreLoginInitPage implements OnInit {
         return isRecent && (await this.openRedirect(redirect).catch(() => false));
     }
 
-    private async openRedirect({ siteId = '', page = '', params = {} }: CoreRedirectData): Promise<boolean> {
+    private async openRedirect({ siteId = '', page = '', params }: CoreRedirectData): Promise<boolean> {
         if (siteId === CoreConstants.NO_SITE_ID) {
             await this.loginHelper.goToNoSitePage(this.nav, pageNamed(page), params);
-        } else if (await this.sites.loadSite(siteId, page, params)) {
-            await this.loginHelper.goToSiteInitialPage(this.nav, page, params, { animate: false });
-            if (!page) {
-                this.loginHelper.tellWhoIsLoggedIn(false);
-            }
+        } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && !page) {
+            this.loginHelper.tellWhoIsLoggedIn(false);
         }
 
         // An account whose session has ended is asked for its login already.
@@ -97,7 +96,7 @@ export class CoreLoginInitPage implements OnInit {
             await this.sites.logout();
         }
         if (this.sites.isLoggedIn()) {
-            await this.loginHelper.goToSiteInitialPage();
+            await this.router.enter();
         } else if (await this.sites.checkForSites().catch(() => true)) {
             await this.nav.setRoot('CoreLoginSitesPage');
         } else {

@@ -17,12 +17,13 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { NavController, NavParams } from '@navigation/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
@@ -32,6 +33,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginSignOn } from '../../providers/sign-on';
 
 /** Asks the user of an account whose session has ended for the password, and leads back to where they were. */
 @Component({
@@ -60,9 +62,6 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     readonly siteId = input.required<string>();
     /** Where the site is now. It may have moved, and what is posted to its old address gets lost. */
     readonly siteUrl = input<string>();
-    /** The page to open after this one. */
-    readonly pageName = input<string>();
-    readonly pageParams = input<NavParams>();
     readonly siteConfig = input<CoreSitePublicConfig>();
 
     protected readonly site = signal<{ fullname?: string; avatar?: string; name: string; url: string } | undefined>(undefined);
@@ -81,6 +80,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
+    private readonly signOn = inject(CoreLoginSignOn);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('reconnectForm');
 
     protected readonly isLoggedOut = !!this.sites.getCurrentSite()?.isLoggedOut();
@@ -186,13 +187,11 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     protected async oauthClicked(provider: CoreSiteIdentityProvider): Promise<void> {
         const siteUrl = this.site()?.url ?? this.infoSiteUrl();
-        const isOpen = await this.loginHelper.openBrowserForOAuthLogin(
+        const isOpen = await this.signOn.openBrowserForOAuthLogin(
             siteUrl,
             provider,
             this.config?.launchurl,
-            this.pageName(),
-            this.pageParams(),
-            this.siteId(),
+            this.router.getPlace(),
         );
         if (!isOpen) {
             void this.domUtils.showErrorModal('core.unexpectederror', true);
@@ -209,13 +208,12 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             await this.sites.updateSiteToken(this.infoSiteUrl(), this.username, token, privateToken);
         }
         if (!isOwn) {
-            await this.loginHelper.goToSiteInitialPage(this.nav);
+            await this.router.enter();
             this.loginHelper.tellWhoIsLoggedIn();
 
             return;
         }
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
-        this.loginHelper.wantPage(this.pageName(), this.pageParams());
 
         try {
             if (!this.hasMoved) {
@@ -226,7 +224,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             await this.nav.settled();
             // The site may want something more, for which a page stands above this one already. That leads on.
             if (!this.viewLeft) {
-                await this.loginHelper.goToSiteInitialPage(this.nav, this.pageName(), this.pageParams());
+                await this.router.enter();
             }
         } catch (error) {
             if ((error as CoreSiteLoginErrorDetails).loggedout) {

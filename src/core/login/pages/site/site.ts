@@ -28,6 +28,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreSiteCheckResult, CoreSiteLoginError, CoreSitesProvider } from '@providers/sites';
@@ -43,6 +44,7 @@ import { CoreUrl } from '@singletons/url';
 
 import type { CoreDemoSite } from '../../../../config/types';
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginSignOn } from '../../providers/sign-on';
 import { CoreLoginQR } from '../../providers/qr-login';
 import { CoreLoginSiteFinderSettings, CoreLoginSiteInfo, CoreLoginSiteInfoExtended, extendSiteInfo } from './site-info';
 
@@ -117,6 +119,8 @@ export class CoreLoginSitePage implements OnInit {
         import('../../providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
     );
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
+    private readonly signOn = inject(CoreLoginSignOn);
     private readonly qr = inject(CoreLoginQR);
     private readonly screen = new CoreScreen();
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormEl');
@@ -283,7 +287,7 @@ export class CoreLoginSitePage implements OnInit {
             const { siteUrl, token, privateToken } = await this.sitesProvider.getUserToken(url, username, password);
             await this.sitesProvider.newSite(siteUrl, token, privateToken);
             this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
-            await this.loginHelper.goToSiteInitialPage();
+            await this.router.enter();
         } catch (error) {
             this.loginHelper.treatUserTokenError(url, error, username, password);
             if ((error as { loggedout?: boolean }).loggedout) {
@@ -341,7 +345,7 @@ export class CoreLoginSitePage implements OnInit {
             void this.domUtils.showErrorModal(warning, true, WARNING_TIME);
         }
         if (this.loginHelper.isSSOLoginNeeded(code)) {
-            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, urlToOpen);
+            void this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, { url: urlToOpen });
         } else {
             await this.nav.push('CoreLoginCredentialsPage', {
                 siteUrl,

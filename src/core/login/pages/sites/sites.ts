@@ -26,6 +26,7 @@ import { injectLazy } from '@singletons/lazy-service';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { CoreLoginUnsentWork } from '../../providers/unsent-work';
 
@@ -76,6 +77,7 @@ export class CoreLoginSitesPage implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly router = inject(CoreRouter);
     private readonly unsentWork = inject(CoreLoginUnsentWork);
     private readonly pushNotifications = injectLazy(() =>
         import('@core/pushnotifications/providers/pushnotifications').then((m) => m.CorePushNotificationsProvider),
@@ -97,9 +99,7 @@ export class CoreLoginSitesPage implements OnInit {
     async login(siteId: string): Promise<void> {
         const modal = this.domUtils.showModalLoading();
         try {
-            if (await this.sitesProvider.loadSite(siteId)) {
-                await this.loginHelper.goToSiteInitialPage();
-            } else {
+            if (!(await this.router.openAccount({ siteId }))) {
                 // What asks for the password waits for the site, and until then the tap would seem to do nothing.
                 await this.loginHelper.whenSiteChecked();
             }

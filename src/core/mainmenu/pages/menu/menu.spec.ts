@@ -14,6 +14,7 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 import { useTexts } from '@testing/texts';
 
+import { CoreRouter } from '../../providers/router';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuPage } from './menu';
 
@@ -69,9 +70,8 @@ describe('CoreMainMenuPage', () => {
         delegate.updateData();
     }
 
-    async function open(inputs: Record<string, unknown> = {}): Promise<ComponentFixture<CoreMainMenuPage>> {
+    async function open(): Promise<ComponentFixture<CoreMainMenuPage>> {
         const fixture = TestBed.createComponent(CoreMainMenuPage);
-        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
         host = fixture.nativeElement;
         settle = async () => {
@@ -116,7 +116,8 @@ describe('CoreMainMenuPage', () => {
     });
 
     it('opens only the last page asked for before the tabs were known, in its own tab', async () => {
-        await open({ redirectPage: 'TestOtherPage', redirectParams: { id: 'first' } });
+        await open();
+        redirect('TestOtherPage', { id: 'first' });
         expect(names()).toEqual([]);
         redirect('TestNotesPage', { id: 'second' });
         publish();
@@ -164,17 +165,21 @@ describe('CoreMainMenuPage', () => {
         expect(TestBed.inject(TestOverlays).alerts).toEqual([]);
     });
 
-    it('opens an address once, in the first account that can', async () => {
+    it('opens an address once, in the account that is open', async () => {
         const action = vi.fn();
         const getActionsFor = vi
             .spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor')
             .mockResolvedValue([{ message: '', icon: '', sites: ['a', 'b'], action }]);
-        await open({ urlToOpen: 'https://a.example/x' });
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSiteId').mockReturnValue('b');
+        TestBed.inject(CoreAppProvider).setRootNavController(root.controller);
+        await TestBed.inject(CoreRouter).enter({ url: 'https://a.example/x' });
+        await open();
         publish();
         resize(400, 700);
+        await vi.waitUntil(() => action.mock.calls.length);
         await settle();
         expect(getActionsFor).toHaveBeenCalledTimes(1);
-        expect(action.mock.calls).toEqual([['a']]);
+        expect(action.mock.calls).toEqual([['b']]);
     });
 
     it('looks at the window again when the keyboard of an iPhone has closed', async () => {

@@ -7,7 +7,6 @@ import {
     effect,
     inject,
     Injector,
-    input,
     OnInit,
     signal,
     untracked,
@@ -17,20 +16,16 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModals } from '@navigation/modals';
 import { NavController, NavParams } from '@navigation/nav-controller';
-import { CorePages, pageNamed } from '@navigation/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
-import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider, groupRefusedWork } from '@providers/sync';
 import { supportsInputKeyboard } from '@providers/utils/dom-elements';
-import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -58,12 +53,6 @@ const keyOf = (handler: CoreMainMenuHandlerToDisplay): string => `${handler.titl
     imports: [CoreIonTabComponent, CoreIonTabsComponent, TranslatePipe],
 })
 export class CoreMainMenuPage implements OnInit {
-    /** A page to open in the menu as soon as it stands. */
-    readonly redirectPage = input<string>();
-    readonly redirectParams = input<NavParams>();
-    /** An address of the site to open as soon as the menu stands. */
-    readonly urlToOpen = input<string>();
-
     protected readonly showTabs = signal(false);
     protected readonly tabs = signal<readonly MenuTab[]>([]);
     protected readonly tabsPlacement = signal<'side' | 'bottom'>('bottom');
@@ -79,9 +68,6 @@ export class CoreMainMenuPage implements OnInit {
 
     private readonly appProvider = inject(CoreAppProvider);
     private readonly injector = inject(Injector);
-    private readonly linksDelegate = inject(CoreContentLinksDelegate);
-    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly modals = inject(CoreModals);
@@ -122,10 +108,6 @@ export class CoreMainMenuPage implements OnInit {
             return;
         }
 
-        const redirectPage = this.redirectPage();
-        if (redirectPage) {
-            this.pendingRedirect.set({ redirectPage: pageNamed(redirectPage), redirectParams: this.redirectParams() });
-        }
         this.showTabs.set(true);
 
         this.screen.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => this.pendingRedirect.set(data));
@@ -150,7 +132,6 @@ export class CoreMainMenuPage implements OnInit {
 
         this.followNetwork();
         this.appProvider.setMainMenuOpen(this.mainMenuId, true);
-        void this.openUrl();
         void this.loadAhead();
     }
 
@@ -217,20 +198,6 @@ export class CoreMainMenuPage implements OnInit {
                     ?.selectTabRootByIndex(index + 1)
                     .catch(() => undefined),
             { injector: this.injector },
-        );
-    }
-
-    private async openUrl(): Promise<void> {
-        const url = this.urlToOpen();
-        if (!url) {
-            return;
-        }
-        // Nothing opens some addresses; the user is inside the site all the same.
-        await promiseWorks(
-            this.loginHelper.openLink(async () => {
-                const action = this.linksHelper.getFirstValidAction(await this.linksDelegate.getActionsFor(url));
-                await action?.action(action.sites[0]);
-            }),
         );
     }
 
