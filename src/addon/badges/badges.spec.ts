@@ -83,7 +83,7 @@ describe('Badges', () => {
         await notices.handleClick(notice);
         expect(goTo.mock.calls).toEqual([
             [{ siteId: site.getId(), page: 'AddonBadgesIssuedBadgePage', params: { courseId: 0, badgeHash: 'abc' } }],
-            [{ siteId: site.getId(), page: 'AddonBadgesUserBadgesPage' }],
+            [{ siteId: site.getId(), page: 'AddonBadgesUserBadgesPage', params: {} }],
         ]);
 
         vi.spyOn(site, 'canUseAdvancedFeature').mockReturnValue(false);

@@ -2,11 +2,11 @@ import { TestBed } from '@angular/core/testing';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { NavController } from '@navigation/nav-controller';
 import { DeviceInformation } from '@device/information';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
@@ -14,6 +14,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
 
 import { AddonNotificationsActionsComponent } from './components/actions/actions';
 import { AddonNotificationsModule } from './notifications.module';
@@ -32,6 +33,7 @@ describe('Notifications', () => {
     /** Notifications of the system, as the user sees them. */
     let shown: { title: string; body: string; onclick?: () => void }[];
     const goTo = vi.fn();
+    const stack = new TestStack();
 
     const settle = () => new Promise((resolve) => setTimeout(resolve, 300));
     const isAsked = (name: string) => site.control.requests().some(({ functions }) => functions.includes(name));
@@ -68,6 +70,7 @@ describe('Notifications', () => {
                 provideTesting(),
                 { provide: DeviceInformation, useFactory: () => device },
                 { provide: CoreRouter, useValue: { goTo } },
+                { provide: NavController, useValue: stack.controller },
             ],
         });
     });
@@ -236,20 +239,25 @@ describe('Notifications', () => {
         expect([opened.mock.calls.length, goTo.mock.lastCall?.[0].page]).toEqual([1, 'AddonNotificationsListPage']);
     });
 
-    it('lead to another site only as what they are about there', async () => {
+    it.each([
+        ['what the app has a screen for', true],
+        ['a page of the site where it has none', false],
+    ])('open from the list, on its stack, as they do from outside: %s', async (_, isHandled) => {
         const siteId = await logIn(site.url);
-        const url = 'https://other.example/course/view.php?id=5';
-        const handleLink = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'handleLink').mockResolvedValue(true);
-        const action = vi.fn();
-        const getActions = vi.spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor');
-        for (const owner of [siteId, 'other']) {
-            getActions.mockResolvedValue([{ message: 'core.view', icon: 'eye', sites: [owner], action }]);
-            const fixture = TestBed.createComponent(AddonNotificationsActionsComponent);
-            fixture.componentRef.setInput('contextUrl', url);
-            await fixture.whenStable();
-            fixture.nativeElement.querySelector('ion-button').click();
-        }
-        expect(action).toHaveBeenCalledOnce();
-        expect(handleLink.mock.calls).toEqual([[url, undefined, undefined]]);
+        const contexturl = `${site.url}/course/view.php?id=5`;
+        const handleLink = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'handleLink').mockResolvedValue(isHandled);
+        const openInBrowser = vi.fn();
+        (await TestBed.inject(CoreSitesProvider).getSite(siteId)).openInBrowserWithAutoLoginIfSameSite = openInBrowser;
+        const markRead = vi.spyOn(TestBed.inject(AddonNotificationsProvider), 'markNotificationRead');
+        const fixture = TestBed.createComponent(AddonNotificationsActionsComponent);
+        const notification = { id: 1, notif: 1, brelvocomponent: 'x', eventtype: 'y', contexturl };
+        fixture.componentRef.setInput('notification', notification);
+        await fixture.whenStable();
+        fixture.nativeElement.querySelector('ion-button').click();
+        await vi.waitUntil(() => (isHandled ? handleLink : openInBrowser).mock.calls.length);
+        expect(handleLink.mock.calls).toEqual([[contexturl, undefined, stack.controller, false]]);
+        expect(openInBrowser.mock.calls).toEqual(isHandled ? [] : [[contexturl]]);
+        // The list has done so.
+        expect(markRead).not.toHaveBeenCalled();
     });
 });

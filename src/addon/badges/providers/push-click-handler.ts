@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreRouter } from '@core/mainmenu/providers/router';
+import type { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -17,7 +18,7 @@ export class AddonBadgesPushClickHandler implements CorePushNotificationsClickHa
     readonly featureName = 'CoreUserDelegate_AddonBadges';
 
     private readonly badges = inject(AddonBadgesProvider);
-    private readonly router = inject(CoreRouter);
+    private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     handles(notification: CorePushNotificationsNotificationData): boolean | Promise<boolean> {
@@ -28,15 +29,15 @@ export class AddonBadgesPushClickHandler implements CorePushNotificationsClickHa
         return this.utils.isTrueOrOne(notif) && brelvocomponent === 'brelvo' && isAboutBadge && this.badges.isPluginEnabled(site);
     }
 
-    async handleClick({ customdata, usertoid, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick({ customdata, usertoid, site }: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         const hash = customdata?.['hash'];
         if (hash) {
             const params = { courseId: 0, badgeHash: String(hash) };
 
-            return this.router.goTo({ siteId: site, page: 'AddonBadgesIssuedBadgePage', params });
+            return this.links.goInSite(nav, 'AddonBadgesIssuedBadgePage', params, site);
         }
         await this.utils.ignoreErrors(this.badges.invalidateUserBadges(0, Number(usertoid), site));
 
-        return this.router.goTo({ siteId: site, page: 'AddonBadgesUserBadgesPage' });
+        return this.links.goInSite(nav, 'AddonBadgesUserBadgesPage', {}, site);
     }
 }

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreRouter } from '@core/mainmenu/providers/router';
+import type { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -21,7 +22,7 @@ export class AddonCompetencyPushClickHandler implements CorePushNotificationsCli
     readonly priority = 200;
 
     private readonly competencies = inject(AddonCompetencyProvider);
-    private readonly router = inject(CoreRouter);
+    private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -34,23 +35,26 @@ export class AddonCompetencyPushClickHandler implements CorePushNotificationsCli
         );
     }
 
-    async handleClick({ name, contexturl = '', course, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(
+        { name, contexturl = '', course, site }: CorePushNotificationsNotificationData,
+        nav?: NavController,
+    ): Promise<void> {
         const params = this.urls.extractUrlParams(contexturl);
         const userId = toId(params['userid']);
 
         if (name === PLAN_COMMENT) {
             const planId = toId(params['id']);
             await this.utils.ignoreErrors(this.competencies.invalidateLearningPlan(planId!, site));
-            await this.router.goTo({ siteId: site, page: 'AddonCompetencyPlanPage', params: { planId } });
+            await this.links.goInSite(nav, 'AddonCompetencyPlanPage', { planId }, site);
         } else if (contexturl.includes('user_competency_in_plan.php')) {
             const planId = toId(params['planid']);
             const competencyId = toId(params['competencyid']);
             await this.utils.ignoreErrors(this.competencies.invalidateCompetencyInPlan(planId!, competencyId!, site));
             const pageParams = { planId, competencyId, courseId: toId(course), userId };
-            await this.router.goTo({ siteId: site, page: 'AddonCompetencyCompetencyPage', params: pageParams });
+            await this.links.goInSite(nav, 'AddonCompetencyCompetencyPage', pageParams, site);
         } else {
             await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(userId, site));
-            await this.router.goTo({ siteId: site, page: 'AddonCompetencyPlanListPage', params: { userId } });
+            await this.links.goInSite(nav, 'AddonCompetencyPlanListPage', { userId }, site);
         }
     }
 }

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import type {
     CorePushNotificationsClickHandler,
@@ -26,15 +27,15 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
         return this.utils.isTrueOrOne(notif) && name !== 'messagecontactrequests' ? false : this.messages.isPluginEnabled(site);
     }
 
-    async handleClick({ site, convid, userfromid }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick({ site, convid, userfromid }: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         await this.utils.ignoreErrors(this.messages.invalidateDiscussionsCache(site));
         const discussionUserId = toId(userfromid);
         if (await this.messages.isGroupMessagingEnabledInSite(site)) {
             const conversationId = toId(convid);
             const params = conversationId ? { conversationId } : { discussionUserId };
-            await this.linkHelper.goInSite(undefined, 'AddonMessagesGroupConversationsPage', params, site);
+            await this.linkHelper.goInSite(nav, 'AddonMessagesGroupConversationsPage', params, site);
         } else {
-            await this.linkHelper.goInSite(undefined, 'AddonMessagesIndexPage', { discussionUserId }, site);
+            await this.linkHelper.goInSite(nav, 'AddonMessagesIndexPage', { discussionUserId }, site);
         }
     }
 }

@@ -617,7 +617,7 @@ describe('The screens of quizzes', () => {
 
     it('open where links and notifications lead', async () => {
         const openReview = vi.spyOn(TestBed.inject(AddonModQuizHelperProvider), 'handleReviewLink').mockResolvedValue();
-        const openModule = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'navigateToModule').mockResolvedValue();
+        const openModule = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'goToModule').mockResolvedValue();
         const { url } = tests.site;
 
         const actions = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(
@@ -636,6 +636,6 @@ describe('The screens of quizzes', () => {
         });
         expect(openReview).toHaveBeenLastCalledWith(undefined, 8, NaN, 2, 5, tests.siteId);
         await pushes.clicked({ ...about, name: 'attempt_overdue', contexturl: `${url}/mod/quiz/view.php?id=12` });
-        await vi.waitFor(() => expect(openModule).toHaveBeenLastCalledWith(12, tests.siteId, 2));
+        await vi.waitFor(() => expect(openModule).toHaveBeenLastCalledWith(12, { siteId: tests.siteId, courseId: 2 }));
     });
 });

@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import type {
+import {
     CorePushNotificationsClickHandler,
+    CorePushNotificationsDelegate,
     CorePushNotificationsNotificationData,
 } from '@core/pushnotifications/providers/delegate';
 import { CoreEventsProvider } from '@providers/events';
@@ -30,20 +32,18 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** Also notes that a notification was read, whichever feature opens it. */
-    handles(notification: CorePushNotificationsNotificationData): boolean {
-        if (!notification.brelvocomponent) {
-            return true;
-        }
-        if (!this.utils.isTrueOrOne(notification.notif)) {
-            return false;
-        }
-        void this.utils.ignoreErrors(this.markRead(notification));
-
-        return true;
+    constructor() {
+        // Whichever feature opens it, it is read.
+        inject(CorePushNotificationsDelegate)
+            .on('click')
+            .subscribe((notification) => void this.utils.ignoreErrors(this.markRead(notification)));
     }
 
-    async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
+    handles({ brelvocomponent, notif }: CorePushNotificationsNotificationData): boolean {
+        return !brelvocomponent || this.utils.isTrueOrOne(notif);
+    }
+
+    async handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         const { customdata, contexturl, site } = notification;
         const { extendedtext, appurl, appurlopenin } = customdata ?? {};
         if (extendedtext) {
@@ -56,10 +56,17 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
                 options,
             );
         }
-        if (appurl && (await this.openAppUrl(String(appurl), appurlopenin, site))) {
+        if (appurl && (await this.openAppUrl(String(appurl), appurlopenin, site, nav))) {
             return;
         }
-        if (contexturl && (await this.openLink(contexturl, site))) {
+        if (contexturl && (await this.openLink(contexturl, site, nav))) {
+            return;
+        }
+        if (nav) {
+            // The app has no screen for it, and the list is where it was tapped.
+            const url = [appurl, contexturl].map(String).find((address) => this.urls.isHttpURL(address));
+            await (url && this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url));
+
             return;
         }
 
@@ -67,15 +74,19 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
         await this.links.goInSite(undefined, 'AddonNotificationsListPage', undefined, site);
     }
 
-    private async markRead({ savedmessageid, id, site }: CorePushNotificationsNotificationData): Promise<void> {
+    private async markRead(notification: CorePushNotificationsNotificationData): Promise<void> {
+        const { brelvocomponent, notif, savedmessageid, id, site } = notification;
+        if (!brelvocomponent || !this.utils.isTrueOrOne(notif)) {
+            return;
+        }
         await this.notifications.markNotificationRead(Number(savedmessageid || id), site);
         this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, site || this.sites.getCurrentSiteId());
     }
 
     /** Gives false when the address leads nowhere. */
-    private async openAppUrl(url: string, openIn: unknown, siteId?: string): Promise<boolean> {
+    private async openAppUrl(url: string, openIn: unknown, siteId?: string, nav?: NavController): Promise<boolean> {
         if (openIn !== 'inapp' && openIn !== 'browser') {
-            return this.openLink(url, siteId, true);
+            return this.openLink(url, siteId, nav, true);
         }
         // Any other scheme could start something on the device.
         if (!this.urls.isHttpURL(url)) {
@@ -91,9 +102,9 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
     }
 
     /** Opens a link of the account that the notification is for, though others on the device may know the same address. */
-    private async openLink(url: string, siteId?: string, checkRoot = false): Promise<boolean> {
+    private async openLink(url: string, siteId?: string, nav?: NavController, checkRoot = false): Promise<boolean> {
         if (!siteId || this.sites.isCurrentSite(siteId)) {
-            return this.links.handleLink(url, undefined, undefined, checkRoot);
+            return this.links.handleLink(url, undefined, nav, checkRoot);
         }
         const username = (await this.sites.getSite(siteId)).getInfo()?.username;
         const actions = await this.linksDelegate.getActionsFor(url, undefined, username);

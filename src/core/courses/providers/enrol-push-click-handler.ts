@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -21,9 +22,9 @@ export class CoreCoursesEnrolPushClickHandler implements CorePushNotificationsCl
         return this.utils.isTrueOrOne(notif) && !!brelvocomponent?.startsWith('enrol_') && name === 'expiry_notification';
     }
 
-    async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         // A teacher is told whose enrolments run out, and sees them in the list of participants.
         const tab = notification.contexturl?.includes('user/index.php') ? 'CoreUserParticipants' : undefined;
-        await this.opener.open(notification, tab);
+        await this.opener.open(notification, nav, tab);
     }
 }

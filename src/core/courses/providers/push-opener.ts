@@ -1,7 +1,8 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreRouter } from '@core/mainmenu/providers/router';
 import type { CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -11,7 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 export class CoreCoursesPushOpener {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly router = inject(CoreRouter);
+    private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
 
     /**
@@ -22,6 +23,7 @@ export class CoreCoursesPushOpener {
      */
     async open(
         notification: CorePushNotificationsNotificationData,
+        nav?: NavController,
         selectedTab?: string,
         prepare?: () => Promise<unknown>,
     ): Promise<void> {
@@ -32,11 +34,12 @@ export class CoreCoursesPushOpener {
             const { course, enrolled } = await loading.orCancel(
                 this.courseHelper.getCourse(Number(notification.courseid), siteId),
             );
-            await this.router.goTo({
+            await this.links.goInSite(
+                nav,
+                enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
+                selectedTab ? { course, selectedTab } : { course },
                 siteId,
-                page: enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
-                params: selectedTab ? { course, selectedTab } : { course },
-            });
+            );
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.courses.errorgetcourse', true);
         } finally {

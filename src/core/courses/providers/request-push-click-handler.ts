@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -31,7 +32,7 @@ export class CoreCoursesRequestPushClickHandler implements CorePushNotifications
         );
     }
 
-    async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         if (notification.name === 'courserequested') {
             // The requests that wait for an answer have no screen in the app.
             const site = await this.sites.getSite(notification.site);
@@ -39,7 +40,7 @@ export class CoreCoursesRequestPushClickHandler implements CorePushNotifications
             return site.openInBrowserWithAutoLogin(this.textUtils.concatenatePaths(site.getURL(), 'course/pending.php'));
         }
 
-        await this.opener.open(notification, undefined, () =>
+        await this.opener.open(notification, nav, undefined, () =>
             this.utils.ignoreErrors(this.coursesProvider.invalidateUserCourses(notification.site)),
         );
     }

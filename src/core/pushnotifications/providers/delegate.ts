@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { EMPTY, Observable, Subject } from 'rxjs';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -30,8 +31,10 @@ export interface CorePushNotificationsClickHandler {
     priority?: number;
     /** The feature with which a site switches the handler off. */
     featureName?: string;
+    /** Only answers: every handler is asked. */
     handles(notification: CorePushNotificationsNotificationData): boolean | Promise<boolean>;
-    handleClick(notification: CorePushNotificationsNotificationData): Promise<unknown>;
+    /** @param nav Where the notification stands in a list; without, it opens through the main menu. */
+    handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<unknown>;
 }
 
 /** Finds the feature that opens a notification which the user tapped. */
@@ -42,7 +45,10 @@ export class CorePushNotificationsDelegate {
     private readonly clickHandlers = new Map<string, CorePushNotificationsClickHandler>();
     private readonly counterHandlers: Record<string, string> = {};
     private readonly recounts: ((siteId: string) => Promise<unknown>)[] = [];
-    private readonly streams: Record<string, Subject<CorePushNotificationsNotificationData>> = { receive: new Subject() };
+    private readonly streams: Record<string, Subject<CorePushNotificationsNotificationData>> = {
+        receive: new Subject(),
+        click: new Subject(),
+    };
 
     /** Gives false when a handler of that name is there already. */
     registerClickHandler(handler: CorePushNotificationsClickHandler): boolean {
@@ -58,11 +64,16 @@ export class CorePushNotificationsDelegate {
         return true;
     }
 
-    /** Starts the best handler of a notification, without waiting for it. */
+    /** Opens a notification that was tapped outside the app, and tells the listeners of "click". */
     async clicked(notification?: CorePushNotificationsNotificationData): Promise<void> {
-        if (!notification) {
-            return;
+        if (notification) {
+            this.streams['click'].next(notification);
+            await this.open(notification);
         }
+    }
+
+    /** Starts the best handler of a notification, without waiting for it. */
+    async open(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         const handlers = [...this.clickHandlers.values()];
         const takes = await Promise.allSettled(
             handlers.map(
@@ -77,7 +88,7 @@ export class CorePushNotificationsDelegate {
                 return result.status === 'fulfilled' && result.value;
             })
             .sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
-        void best?.handleClick(notification);
+        void best?.handleClick(notification, nav);
     }
 
     async isFeatureDisabled(handler: CorePushNotificationsClickHandler, siteId?: string): Promise<boolean> {

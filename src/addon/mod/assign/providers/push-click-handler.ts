@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import {
     CorePushNotificationsClickHandler,
@@ -26,10 +27,13 @@ export class AddonModAssignPushClickHandler implements CorePushNotificationsClic
         return this.utils.isTrueOrOne(notif) && brelvocomponent === 'mod_assign' && name === 'assign_notification';
     }
 
-    async handleClick({ contexturl = '', courseid, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(
+        { contexturl = '', courseid, site }: CorePushNotificationsNotificationData,
+        nav?: NavController,
+    ): Promise<void> {
         const moduleId = Number(this.urls.extractUrlParams(contexturl).id);
         // What is stored was read before that happened.
         await this.utils.ignoreErrors(this.assignments.invalidateContent(moduleId, Number(courseid), site));
-        await this.courseHelper.navigateToModule(moduleId, site, Number(courseid));
+        await this.courseHelper.goToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
     }
 }

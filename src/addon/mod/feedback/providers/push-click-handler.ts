@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import {
     CorePushNotificationsClickHandler,
@@ -31,10 +32,17 @@ export class AddonModFeedbackPushClickHandler implements CorePushNotificationsCl
         return isMeant && this.feedbacks.isPluginEnabled(site);
     }
 
-    async handleClick({ contexturl = '', name, courseid, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(
+        { contexturl = '', name, courseid, site }: CorePushNotificationsNotificationData,
+        nav?: NavController,
+    ): Promise<void> {
         const params = this.urls.extractUrlParams(contexturl);
         await (name === 'submission'
-            ? this.helper.handleShowEntriesLink(undefined, params, site)
-            : this.courseHelper.navigateToModule(Number(params.id), site, Number(courseid) || undefined));
+            ? this.helper.handleShowEntriesLink(nav, params, site)
+            : this.courseHelper.goToModule(Number(params.id), {
+                  siteId: site,
+                  courseId: Number(courseid) || undefined,
+                  navCtrl: nav,
+              }));
     }
 }

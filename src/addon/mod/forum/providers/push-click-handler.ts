@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import {
     CorePushNotificationsClickHandler,
@@ -27,10 +28,13 @@ export class AddonModForumPushClickHandler implements CorePushNotificationsClick
         return this.utils.isTrueOrOne(notif) && brelvocomponent === 'mod_forum' && name === 'posts';
     }
 
-    async handleClick({ contexturl = '', customdata, courseid, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(
+        { contexturl = '', customdata, courseid, site }: CorePushNotificationsNotificationData,
+        nav?: NavController,
+    ): Promise<void> {
         const params = readDiscussionParams(this.urls.extractUrlParams(contexturl), customdata, courseid);
         // What is stored was read before the post was written.
         await this.utils.ignoreErrors(this.forums.invalidateDiscussionPosts(params.discussionId, site));
-        await this.links.goInSite(undefined, 'AddonModForumDiscussionPage', params, site);
+        await this.links.goInSite(nav, 'AddonModForumDiscussionPage', params, site);
     }
 }

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import {
@@ -28,9 +29,9 @@ export class AddonModLessonPushClickHandler implements CorePushNotificationsClic
         );
     }
 
-    handleClick({ courseid, customdata, site }: CorePushNotificationsNotificationData): Promise<void> {
+    handleClick({ courseid, customdata, site }: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         const moduleId = Number(customdata?.['cmid']) || undefined;
 
-        return this.gradesHelper.goToGrades(Number(courseid), undefined, moduleId, undefined, site);
+        return this.gradesHelper.goToGrades(Number(courseid), undefined, moduleId, nav, site);
     }
 }

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@navigation/nav-controller';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import {
     CorePushNotificationsClickHandler,
@@ -34,18 +35,18 @@ export class AddonModQuizPushClickHandler implements CorePushNotificationsClickH
         );
     }
 
-    async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<void> {
         const { contexturl = '', courseid, customdata, name, site } = notification;
         const { attempt, id, page } = this.urls.extractUrlParams(contexturl);
         if (name === 'submission') {
             const quizId = Number(customdata?.['instance']);
-            await this.helper.handleReviewLink(undefined, Number(attempt), Number(page), Number(courseid), quizId, site);
+            await this.helper.handleReviewLink(nav, Number(attempt), Number(page), Number(courseid), quizId, site);
 
             return;
         }
         const moduleId = Number(id);
         // What is stored was read before that happened.
         await this.utils.ignoreErrors(this.quizzes.invalidateContent(moduleId, Number(courseid), site));
-        await this.courseHelper.navigateToModule(moduleId, site, Number(courseid));
+        await this.courseHelper.goToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
     }
 }
