@@ -94,7 +94,7 @@ for (const { account, colours } of [
             }
         }
         for (const name of activities.map((kind) => site.control.findActivity(kind))) {
-            const title = app.locator('.ion-page:not(.ion-page-hidden) > ion-header ion-title', { hasText: name });
+            const title = app.locator('.ion-page:not(.ion-page-hidden) ion-header ion-title', { hasText: name });
             await followLink(app, site.control.findAddress(name), title);
             await look(name);
         }

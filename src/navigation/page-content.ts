@@ -17,7 +17,7 @@ export interface CorePageState {
 
 /** For a page that loads what it shows in its own way. */
 export const toPageState = (
-    { loadError }: Pick<CoreContentScreen, 'loadError'>,
+    { loadError }: Pick<CorePageState, 'loadError'>,
     isLoaded: () => boolean,
     refresh: () => Promise<void>,
 ): CorePageState => ({ isLoaded, loadError, load: refresh, refresh });

@@ -19,6 +19,12 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 const HIDDEN_CLASS = 'core-navbar-button-hidden';
+/** That of the page itself, not of one inside it. */
+const HEADER = [
+    ':scope > ion-header',
+    ':scope > core-header > ion-header',
+    ':scope > core-page > core-header > ion-header',
+].join();
 const RETRIES = 5;
 const RETRY_DELAY = 200;
 
@@ -102,7 +108,7 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
         for (let retries = 0; !this.destroyRef.destroyed; retries++) {
             let page = this.host.parentElement?.closest('.ion-page');
             while (page) {
-                const header = [...page.children].find((child) => child.tagName === 'ION-HEADER') as HTMLElement | undefined;
+                const header = page.querySelector<HTMLElement>(HEADER);
                 if (header && getComputedStyle(header).display !== 'none') {
                     return header;
                 }

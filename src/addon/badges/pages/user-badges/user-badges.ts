@@ -1,24 +1,18 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
@@ -35,25 +29,18 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
     styleUrl: './user-badges.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CoreHeaderComponent,
+        CoreNamePipe,
         CoreSplitViewComponent,
         CoreUserHeadingComponent,
         IonBadge,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -72,6 +59,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
 
     private readonly badgesProvider = inject(AddonBadgesProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchBadges());
+    protected readonly content = toPageState(this.screen, this.badgesLoaded, () => this.refreshBadges());
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);

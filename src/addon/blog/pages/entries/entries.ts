@@ -1,11 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 
 import { AddonBlogEntriesComponent } from '../../components/entries/entries';
 
@@ -13,12 +9,7 @@ import { AddonBlogEntriesComponent } from '../../components/entries/entries';
 @Component({
     selector: 'page-addon-blog-entries',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ (isOfSite() ? 'addon.blog.siteblogheading' : 'addon.blog.blogentries') | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="(isOfSite() ? 'addon.blog.siteblogheading' : 'addon.blog.blogentries') | translate" />
         <addon-blog-entries
             [userId]="userId()"
             [courseId]="courseId()"
@@ -29,7 +20,7 @@ import { AddonBlogEntriesComponent } from '../../components/entries/entries';
         />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonBlogEntriesComponent, CoreBackButtonComponent, IonButtons, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [AddonBlogEntriesComponent, CoreHeaderComponent, TranslatePipe],
 })
 export class AddonBlogEntriesPage {
     readonly userId = input<number>();

@@ -10,26 +10,20 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -59,23 +53,16 @@ const MAX_EMPTY_SPANS = 5;
         AddonCalendarEventsComponent,
         AddonCalendarPageButtonsComponent,
         AddonCalendarWaitingComponent,
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         CoreSplitViewComponent,
-        IonButtons,
-        IonContent,
         IonFab,
         IonFabButton,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -119,6 +106,11 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
 
         return this.data.getShown(this.events(), { start: -Infinity, end }, this.state.filter());
     });
+    protected readonly content = toPageState(
+        { loadError: () => (this.shown().length ? '' : this.screen.loadError()) },
+        this.isLoaded,
+        () => this.refresh(),
+    );
 
     constructor() {
         openFirst({

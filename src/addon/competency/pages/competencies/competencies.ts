@@ -9,22 +9,15 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreContentComponent } from '@components/content/content';
+import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -38,20 +31,7 @@ import { AddonCompetencyEntry } from '../../providers/records';
     selector: 'page-addon-competency-competencies',
     templateUrl: './competencies.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreNamePipe,
-        AddonCompetencyListComponent,
-        CoreBackButtonComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        CoreSplitViewComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-    ],
+    imports: [AddonCompetencyListComponent, CoreContentComponent, CoreHeaderComponent, CoreSplitViewComponent],
 })
 export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     /** With a plan, the course does not matter. */
@@ -70,6 +50,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
 
     private readonly provider = inject(AddonCompetencyProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchCompetencies());
+    protected readonly content = toPageState(this.screen, this.competenciesLoaded, () => this.refreshCompetencies());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly translate = inject(TranslateService);

@@ -1,11 +1,7 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 
 import { AddonCourseCompletionReportComponent } from '../../components/report/report';
 
@@ -13,24 +9,11 @@ import { AddonCourseCompletionReportComponent } from '../../components/report/re
 @Component({
     selector: 'page-addon-course-completion-report',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'addon.coursecompletion.coursecompletion' | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="'addon.coursecompletion.coursecompletion' | translate" />
         <addon-course-completion-report [courseId]="courseId()" [userId]="userId()" />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonCourseCompletionReportComponent,
-        CoreBackButtonComponent,
-        IonButtons,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonCourseCompletionReportComponent, CoreHeaderComponent, TranslatePipe],
 })
 export class AddonCourseCompletionReportPage {
     readonly courseId = input.required<number>();

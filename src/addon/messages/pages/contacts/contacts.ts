@@ -1,12 +1,8 @@
 import { ChangeDetectionStrategy, Component, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreTabComponent } from '@components/tabs/tab';
@@ -24,17 +20,11 @@ import { AddonMessagesProvider } from '../../providers/messages';
 @Component({
     selector: 'page-addon-messages-contacts',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'addon.messages.contacts' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button [attr.aria-label]="'addon.messages.findpeople' | translate" (click)="openSearch()">
-                        <core-icon slot="icon-only" name="search" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="'addon.messages.contacts' | translate">
+            <ion-button end [attr.aria-label]="'addon.messages.findpeople' | translate" (click)="openSearch()">
+                <core-icon slot="icon-only" name="search" />
+            </ion-button>
+        </core-header>
         <core-split-view>
             <core-tabs>
                 <core-tab [title]="'addon.messages.contacts' | translate">
@@ -54,16 +44,12 @@ import { AddonMessagesProvider } from '../../providers/messages';
     imports: [
         AddonMessagesConfirmedContactsComponent,
         AddonMessagesContactRequestsComponent,
-        CoreBackButtonComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreSplitViewComponent,
         CoreTabComponent,
         CoreTabsComponent,
         IonButton,
-        IonButtons,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

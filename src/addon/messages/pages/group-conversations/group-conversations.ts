@@ -1,16 +1,12 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -43,8 +39,8 @@ import type { AddonMessagesListedConversation } from './waiting';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonMessagesRowComponent,
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
@@ -55,12 +51,8 @@ import type { AddonMessagesListedConversation } from './waiting';
         CoreSplitViewComponent,
         IonBadge,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

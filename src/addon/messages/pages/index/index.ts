@@ -1,11 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreTabComponent } from '@components/tabs/tab';
@@ -22,12 +18,7 @@ import { AddonMessagesProvider } from '../../providers/messages';
 @Component({
     selector: 'page-addon-messages-index',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'addon.messages.messages' | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="'addon.messages.messages' | translate" />
         <core-split-view>
             <core-tabs>
                 <core-tab [title]="'addon.messages.messages' | translate" icon="chatbubbles">
@@ -43,14 +34,10 @@ import { AddonMessagesProvider } from '../../providers/messages';
     imports: [
         AddonMessagesContactsComponent,
         AddonMessagesDiscussionsComponent,
-        CoreBackButtonComponent,
+        CoreHeaderComponent,
         CoreSplitViewComponent,
         CoreTabComponent,
         CoreTabsComponent,
-        IonButtons,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,15 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreListPart, CoreListPlace, CorePagedList } from '@classes/paged-list';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -59,19 +55,15 @@ class ResultGroup<Found extends Result> extends CorePagedList<Found> {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonMessagesRowComponent,
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreHeaderComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,10 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 
 import { CoreGradesCourseComponent } from '../../components/course/course';
 import { CoreGradesTitleComponent } from '../../components/title/title';
@@ -13,24 +9,11 @@ import { CoreGradesTitleComponent } from '../../components/title/title';
 @Component({
     selector: 'page-core-grades-course',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title><core-grades-title [courseId]="id()" /></ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header><core-grades-title pageTitle [courseId]="id()" /></core-header>
         <core-grades-course [courseId]="id()" [userId]="userId()" />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreGradesCourseComponent,
-        CoreGradesTitleComponent,
-        IonButtons,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-    ],
+    imports: [CoreGradesCourseComponent, CoreGradesTitleComponent, CoreHeaderComponent],
 })
 export class CoreGradesCoursePage {
     readonly courseId = input<number>();

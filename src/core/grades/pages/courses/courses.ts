@@ -1,23 +1,17 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
@@ -34,23 +28,16 @@ import { CoreGradesCourseGrade } from '../../providers/records';
     styleUrl: './courses.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CoreHeaderComponent,
+        CoreNamePipe,
         CoreSplitViewComponent,
         IonBadge,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -63,6 +50,7 @@ export class CoreGradesCoursesPage implements OnInit {
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
     private readonly gradesProvider = inject(CoreGradesProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    protected readonly content = toPageState(this.screen, this.gradesLoaded, () => this.refreshGrades());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly utils = inject(CoreUtilsProvider);

@@ -1,16 +1,12 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CorePage, pageNamed } from '@navigation/pages';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { DeviceIncomingFiles } from '@device/incoming-files';
@@ -21,17 +17,13 @@ import { DeviceIncomingFiles } from '@device/incoming-files';
     templateUrl: './app.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreSplitViewComponent,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,19 +1,15 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, input, signal, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CorePage, pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
@@ -33,21 +29,17 @@ import { CoreSettingsHelper, CoreSiteStorageUsage } from '../../providers/settin
     styleUrl: '../accounts.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreBytesToSizePipe,
         CoreDeleteButtonComponent,
-        CoreNamePipe,
+        CoreHeaderComponent,
         CoreIconComponent,
+        CoreNamePipe,
         CoreSplitViewComponent,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,23 +1,17 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -41,22 +35,15 @@ interface Area {
     templateUrl: './index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -76,6 +63,7 @@ export class CoreTagIndexPage implements OnInit {
 
     private readonly areaDelegate = inject(CoreTagAreaDelegate);
     protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.refreshData());
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly tags = inject(CoreTagProvider);
     private readonly utils = inject(CoreUtilsProvider);

@@ -1,11 +1,7 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 
 import { CoreUserParticipantsComponent } from '../../components/participants/participants';
 
@@ -13,16 +9,11 @@ import { CoreUserParticipantsComponent } from '../../components/participants/par
 @Component({
     selector: 'page-core-user-participants',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'core.user.participants' | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="'core.user.participants' | translate" />
         <core-user-participants [courseId]="courseId()" />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, CoreUserParticipantsComponent, IonButtons, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [CoreHeaderComponent, CoreUserParticipantsComponent, TranslatePipe],
 })
 export class CoreUserParticipantsPage {
     readonly courseId = input.required<number>();

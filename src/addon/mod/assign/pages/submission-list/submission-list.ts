@@ -10,29 +10,23 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseShownChoice } from '@core/activity/classes/shown-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -50,26 +44,19 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
     styleUrl: './submission-list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreRefusedWorkComponent,
-        CoreNamePipe,
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreHeaderComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
+        CoreNamePipe,
+        CoreRefusedWorkComponent,
         CoreSplitViewComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -95,6 +82,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private readonly loads = new CoreLoads();
     private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
     protected readonly screen = new CoreContentScreen(() => this.fetchAssignment(false));
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.refreshAllData(true));
     private readonly sites = inject(CoreSitesProvider);
     protected readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);

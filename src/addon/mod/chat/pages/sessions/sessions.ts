@@ -1,17 +1,10 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
@@ -47,21 +40,14 @@ interface Listed extends Choice {
     styleUrl: './sessions.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreDurationPipe,
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreGroupChoiceComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CoreHeaderComponent,
         CoreSplitViewComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
         IonToggle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,22 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
@@ -32,26 +25,19 @@ import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSAttempt } from '..
     styleUrl: '../people.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreGroupChoiceComponent,
+        CoreHeaderComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
