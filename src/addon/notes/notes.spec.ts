@@ -5,6 +5,7 @@ import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
+import { TestStackModule } from '@testing/stack';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
@@ -31,7 +32,10 @@ describe('Notes', () => {
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreModalRef, useValue: {} }] });
+        TestBed.configureTestingModule({
+            imports: [TestStackModule],
+            providers: [provideTesting(), { provide: CoreModalRef, useValue: {} }],
+        });
         useTexts(texts);
         siteId = await logIn(site.url, 'teacher');
         notes = TestBed.inject(AddonNotesProvider);

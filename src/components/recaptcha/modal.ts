@@ -1,14 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModalRef } from '@navigation/modals';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 
 import type { CoreRecaptchaResult } from './recaptcha';
@@ -30,33 +25,14 @@ interface RecaptchaMessage {
 @Component({
     selector: 'core-recaptcha-modal',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'core.login.security_question' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="closeModal()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'core.login.security_question' | translate" (closed)="closeModal()" />
         <ion-content>
             <core-iframe [src]="src()" (loaded)="frameLoaded($event)" />
         </ion-content>
     `,
     host: { '(window:message)': 'onMessage($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreIconComponent,
-        CoreIframeComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreHeaderComponent, CoreIframeComponent, IonContent, TranslatePipe],
 })
 export class CoreRecaptchaModalComponent {
     readonly src = input.required<string>();

@@ -1,20 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import type { CoreListPart } from '@classes/paged-list';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreContentComponent } from '@components/content/content';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreListContent } from '@navigation/list-content';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreNamePipe } from '@pipes/name';
@@ -37,20 +29,12 @@ const ERROR = 'addon.messages.errorwhileretrievingmembers';
     imports: [
         AddonMessagesGroupPictureComponent,
         AddonMessagesRowComponent,
-        CoreIconComponent,
+        CoreContentComponent,
+        CoreHeaderComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
         CoreNamePipe,
-        CoreRefresherComponent,
         IonAvatar,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

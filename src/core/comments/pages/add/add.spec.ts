@@ -6,6 +6,7 @@ import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/rem
 import { CoreModalRef } from '@navigation/modals';
 import { useActivities } from '@testing/activities';
 import { killInEachStep } from '@testing/killed';
+import { TestStackModule } from '@testing/stack';
 
 import { CoreCommentsModule } from '../../comments.module';
 import { CoreCommentsSyncProvider } from '../../providers/sync';
@@ -15,7 +16,7 @@ import { CoreCommentsAddPage } from './add';
 class TestModalModule {}
 
 describe('A new comment', () => {
-    const tests = useActivities(CoreCommentsModule, TestModalModule);
+    const tests = useActivities(CoreCommentsModule, TestModalModule, TestStackModule);
 
     it('is either a draft or sent, in whatever step the app is killed', async () => {
         const of = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };

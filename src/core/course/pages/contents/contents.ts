@@ -1,17 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-contents';
@@ -20,16 +15,7 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
 @Component({
     selector: 'page-core-course-contents',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'addon.mod_book.toc' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'addon.mod_book.toc' | translate" (closed)="modal.dismiss()" />
         <ion-content>
             <ion-list>
                 @for (entry of entries(); track $index) {
@@ -69,20 +55,7 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreFormatTextDirective,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreFormatTextDirective, CoreHeaderComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
 })
 export class CoreCourseContentsPage {
     readonly entries = input<CoreCourseContentsEntry[]>([]);

@@ -1,14 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 
 import { CoreCourseSectionListComponent } from '../../components/section-list/section-list';
@@ -18,16 +13,7 @@ import { CoreCourseSection } from '../../providers/records';
 @Component({
     selector: 'page-core-course-section-selector',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'core.course.sections' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="closeModal()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'core.course.sections' | translate" (closed)="closeModal()" />
         <ion-content>
             <core-course-section-list
                 id="core-course-section-selector"
@@ -47,17 +33,7 @@ import { CoreCourseSection } from '../../providers/records';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreCourseSectionListComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreCourseSectionListComponent, CoreHeaderComponent, IonContent, TranslatePipe],
 })
 export class CoreCourseSectionSelectorPage {
     readonly course = input<CoreCoursesAnyCourse>();

@@ -1,14 +1,10 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModalRef } from '@navigation/modals';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreSitesProvider } from '@providers/sites';
@@ -20,18 +16,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
     templateUrl: './self-enrol-password.html',
     styleUrl: './self-enrol-password.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreAutoFocusDirective,
-        CoreIconComponent,
-        CoreShowPasswordComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreAutoFocusDirective, CoreHeaderComponent, CoreShowPasswordComponent, IonButton, IonContent, TranslatePipe],
 })
 export class CoreCoursesSelfEnrolPasswordPage {
     protected readonly password = signal('');

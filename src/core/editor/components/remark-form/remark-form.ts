@@ -13,14 +13,10 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { COMPOSITION_BUFFER_MODE, FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -36,16 +32,7 @@ import { CoreEditorFieldDraftDirective } from '../field-draft/field-draft';
 @Component({
     selector: 'core-remark-form',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ heading() | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button [attr.aria-label]="'core.close' | translate" (click)="closed.emit()">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="heading() | translate" (closed)="closed.emit()" />
         <ion-content>
             <form #form (submit)="submit($event)">
                 <ng-content />
@@ -95,13 +82,9 @@ import { CoreEditorFieldDraftDirective } from '../field-draft/field-draft';
         CoreAutoFocusDirective,
         CoreAutoRowsDirective,
         CoreEditorFieldDraftDirective,
-        CoreIconComponent,
+        CoreHeaderComponent,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         ReactiveFormsModule,
         TranslatePipe,
     ],

@@ -1,24 +1,17 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModalRef } from '@navigation/modals';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreSitesProvider } from '@providers/sites';
@@ -33,24 +26,16 @@ import type { CoreRatingItem, CoreRatingItemRating } from '../../providers/recor
     templateUrl: './ratings.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreContentComponent,
         CoreDateDayOrTimePipe,
         CoreEmptyBoxComponent,
-        CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CoreHeaderComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
         IonNote,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -69,6 +54,7 @@ export class CoreRatingRatingsPage implements OnInit {
     readonly modal = inject<CoreModalRef<void>>(CoreModalRef);
     private readonly provider = inject(CoreRatingProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    protected readonly content = toPageState(this.screen, this.loaded, () => this.refreshRatings());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 

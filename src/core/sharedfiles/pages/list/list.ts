@@ -9,19 +9,13 @@ import {
     OnInit,
     signal,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
@@ -42,21 +36,15 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
     templateUrl: './list.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
-        CoreIconComponent,
+        CoreHeaderComponent,
         CoreLoadingComponent,
         CoreLocalFileComponent,
         CoreRefresherComponent,
         CoreSitePickerComponent,
-        IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,14 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
@@ -16,16 +10,7 @@ import { CoreNamePipe } from '@pipes/name';
 @Component({
     selector: 'page-core-viewer-image',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ title() | coreName }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="closeModal()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="title()" (closed)="closeModal()" />
         <ion-content [scrollX]="true">
             <img
                 class="core-white-paper"
@@ -46,18 +31,7 @@ import { CoreNamePipe } from '@pipes/name';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreNamePipe,
-        CoreExternalContentDirective,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreExternalContentDirective, CoreHeaderComponent, CoreNamePipe, IonContent],
 })
 export class CoreViewerImagePage {
     readonly title = input<string>();

@@ -1,15 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -17,17 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 @Component({
     selector: 'page-core-viewer-qr-scanner',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ title() || ('core.scanqr' | translate) }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="cancel()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="title() || ('core.scanqr' | translate)" (closed)="cancel()" />
         <ion-content [scrollY]="false"><div class="core-viewer-qr-frame"></div></ion-content>
     `,
     styles: `
@@ -43,17 +27,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreHeaderComponent, IonContent, TranslatePipe],
 })
 export class CoreViewerQRScannerPage implements OnInit {
     readonly title = input<string>();

@@ -1,28 +1,18 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 
 /** Gives a plain text the whole screen while it is being written. */
 @Component({
     selector: 'page-core-viewer-text-area',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ title() }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="modal.dismiss(area.value)">{{ 'core.ok' | translate }}</ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="title()">
+            <ion-button end (click)="modal.dismiss(area.value)">{{ 'core.ok' | translate }}</ion-button>
+        </core-header>
         <ion-content [scrollY]="false">
             <textarea #area dir="auto" [value]="text()" [attr.aria-label]="title()"></textarea>
         </ion-content>
@@ -44,7 +34,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [CoreHeaderComponent, IonButton, IonContent, TranslatePipe],
 })
 export class CoreViewerTextAreaPage {
     readonly title = input('');

@@ -1,19 +1,15 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModalRef } from '@navigation/modals';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreFilesComponent } from '@components/files/files';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreNamePipe } from '@pipes/name';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
 
@@ -23,17 +19,13 @@ import { CoreWSExternalFile } from '@providers/ws';
     templateUrl: './text.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
         CoreFilesComponent,
         CoreFormatTextDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFooter,
-        IonHeader,
-        IonTitle,
         IonToolbar,
         TranslatePipe,
     ],

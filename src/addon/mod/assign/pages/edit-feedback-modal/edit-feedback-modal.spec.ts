@@ -5,6 +5,7 @@ import { CoreModalRef } from '@navigation/modals';
 import { useActivities } from '@testing/activities';
 import { writeInEditor } from '@testing/killed';
 import { TestOverlays } from '@testing/overlays';
+import { TestStackModule } from '@testing/stack';
 
 import { AddonModAssignModule } from '../../assign.module';
 import { AddonModAssignFeedbackModule } from '../../feedback/feedback.module';
@@ -17,7 +18,7 @@ import { AddonModAssignEditFeedbackModalPage } from './edit-feedback-modal';
 class TestModalModule {}
 
 describe('The comment of a grader', () => {
-    const tests = useActivities(AddonModAssignModule, AddonModAssignFeedbackModule, TestModalModule);
+    const tests = useActivities(AddonModAssignModule, AddonModAssignFeedbackModule, TestModalModule, TestStackModule);
 
     // The emulated browser lacks it.
     beforeEach(() => void (document.execCommand = () => true));

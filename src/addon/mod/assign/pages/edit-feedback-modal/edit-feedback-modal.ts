@@ -1,13 +1,9 @@
 import { ChangeDetectionStrategy, Component, ElementRef, inject, input, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
@@ -24,16 +20,7 @@ import { getStudentKey } from '../../providers/statuses';
 @Component({
     selector: 'page-addon-mod-assign-edit-feedback-modal',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ plugin()?.name }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button [attr.aria-label]="'core.close' | translate" (click)="closeModal()">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="plugin()?.name" (closed)="closeModal()" />
         <ion-content>
             @if (userId() && plugin()) {
                 <form #editFeedbackForm name="addon-mod_assign-edit-feedback-form" (submit)="done($event)">
@@ -60,17 +47,7 @@ import { getStudentKey } from '../../providers/statuses';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModAssignFeedbackPluginComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModAssignFeedbackPluginComponent, CoreHeaderComponent, IonButton, IonContent, TranslatePipe],
 })
 export class AddonModAssignEditFeedbackModalPage {
     readonly assign = input.required<AddonModAssignAssign>();

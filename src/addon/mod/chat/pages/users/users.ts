@@ -1,16 +1,11 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreContentComponent } from '@components/content/content';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { DeviceNetwork } from '@device/network';
 import { CoreModalRef } from '@navigation/modals';
@@ -36,17 +31,12 @@ export interface AddonModChatUsersResult {
     styleUrl: './users.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreContentComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

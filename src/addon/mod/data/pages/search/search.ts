@@ -11,14 +11,10 @@ import {
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -45,18 +41,7 @@ const SORTS = [
     templateUrl: './search.html',
     styles: '.addon-mod-data-kinds { display: flex; gap: var(--core-space-2); }',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModDataTemplateComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        ReactiveFormsModule,
-        TranslatePipe,
-    ],
+    imports: [AddonModDataTemplateComponent, CoreHeaderComponent, IonButton, IonContent, ReactiveFormsModule, TranslatePipe],
 })
 export class AddonModDataSearchPage implements OnInit {
     readonly search = input.required<AddonModDataSearch>();

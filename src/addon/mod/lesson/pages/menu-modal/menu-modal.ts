@@ -1,23 +1,17 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreFileComponent } from '@components/file/file';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreNamePipe } from '@pipes/name';
 
 import { isSet } from '../../classes/flag';
 import { AddonModLessonProvider } from '../../providers/lesson';
@@ -27,16 +21,7 @@ import type { AddonModLessonLessonRecord, AddonModLessonPageListEntry } from '..
 @Component({
     selector: 'page-addon-mod-lesson-menu-modal',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ lesson().name | coreName }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="lesson().name" (closed)="modal.dismiss()" />
         <ion-content class="addon-mod_lesson-menu-modal">
             @if (lesson().mediafiles?.[0]; as file) {
                 <h2>{{ 'addon.mod_lesson.linkedmedia' | translate }}</h2>
@@ -85,21 +70,15 @@ import type { AddonModLessonLessonRecord, AddonModLessonPageListEntry } from '..
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
         CoreFileComponent,
         CoreFormatTextDirective,
-        CoreIconComponent,
+        CoreHeaderComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
-        IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,13 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
 
 import { AddonModLessonPasswordComponent } from '../../components/password/password';
@@ -16,16 +11,7 @@ import { AddonModLessonPasswordComponent } from '../../components/password/passw
 @Component({
     selector: 'page-addon-mod-lesson-password-modal',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'core.login.password' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'core.login.password' | translate" (closed)="modal.dismiss()" />
         <ion-content class="addon-mod_lesson-password-modal">
             <addon-mod-lesson-password (submitted)="modal.dismiss($event)" />
         </ion-content>
@@ -37,17 +23,7 @@ import { AddonModLessonPasswordComponent } from '../../components/password/passw
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModLessonPasswordComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModLessonPasswordComponent, CoreHeaderComponent, IonContent, TranslatePipe],
 })
 export class AddonModLessonPasswordModalPage {
     readonly modal = inject<CoreModalRef<string>>(CoreModalRef);

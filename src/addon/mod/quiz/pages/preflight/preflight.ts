@@ -13,15 +13,11 @@ import {
 } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
@@ -38,14 +34,10 @@ import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuiz
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreDynamicComponent,
-        CoreIconComponent,
+        CoreHeaderComponent,
         CoreLoadingComponent,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         ReactiveFormsModule,
         TranslatePipe,
     ],

@@ -1,13 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, input, Signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef } from '@navigation/modals';
 
 import { AddonModScormTocEntry } from '../../classes/contents';
@@ -17,16 +12,7 @@ import { AddonModScormContentsComponent } from '../../components/contents/conten
 @Component({
     selector: 'page-addon-mod-scorm-toc',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'addon.mod_scorm.toc' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'addon.mod_scorm.toc' | translate" (closed)="modal.dismiss()" />
         <ion-content>
             @if (olderAttempt(); as attempt) {
                 <p class="core-quiet">{{ 'addon.mod_scorm.dataattemptshown' | translate: { number: attempt } }}</p>
@@ -50,17 +36,7 @@ import { AddonModScormContentsComponent } from '../../components/contents/conten
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModScormContentsComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModScormContentsComponent, CoreHeaderComponent, IonContent, TranslatePipe],
 })
 export class AddonModScormTocPage {
     /** It changes while the package goes on. */

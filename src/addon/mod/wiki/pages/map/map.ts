@@ -1,17 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -46,19 +42,15 @@ interface MapRow {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreFormatTextDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreLongListComponent,
-        IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonItem,
         IonItemDivider,
         IonLabel,
         IonList,
         IonNote,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

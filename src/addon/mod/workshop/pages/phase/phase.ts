@@ -1,12 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
@@ -18,16 +15,7 @@ import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../provider
 @Component({
     selector: 'page-addon-mod-workshop-phase-info',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-title>{{ 'addon.mod_workshop.userplan' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <ion-button [attr.aria-label]="'core.close' | translate" (click)="modal.dismiss()">
-                        <core-icon slot="icon-only" name="close" />
-                    </ion-button>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header closable [heading]="'addon.mod_workshop.userplan' | translate" (closed)="modal.dismiss()" />
         <ion-content>
             @for (phase of phases(); track phase.code) {
                 @let isCurrent = phase.code === workshopPhase();
@@ -57,17 +45,7 @@ import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../provider
     `,
     styleUrl: './phase.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModWorkshopTasksComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModWorkshopTasksComponent, CoreHeaderComponent, CoreIconComponent, IonButton, IonContent, TranslatePipe],
 })
 export class AddonModWorkshopPhaseInfoPage {
     readonly phases = input.required<AddonModWorkshopPhase[]>();
