@@ -1,18 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { type CoreListPart, type CoreListPlace, CorePagedList } from '@classes/paged-list';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
@@ -59,19 +56,16 @@ const getId = ({ id }: AddonBlogEntry): number => id;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreCommentsCommentsComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreFilesComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
         CoreTagListComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonContent,
         IonItem,
         IonToggle,
         TranslatePipe,

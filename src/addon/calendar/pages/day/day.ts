@@ -1,17 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, effect, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -47,23 +43,19 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     imports: [
         AddonCalendarEventsComponent,
         AddonCalendarPageButtonsComponent,
-        AddonCalendarWaitingComponent,
         AddonCalendarSwipeDirective,
-        CoreBackButtonComponent,
+        AddonCalendarWaitingComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreRefresherComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFab,
         IonFabButton,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

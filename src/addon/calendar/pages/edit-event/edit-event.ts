@@ -14,14 +14,10 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -60,20 +56,16 @@ import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventTy
     styleUrl: './edit-event.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
         CoreEditorComponentsModule,
+        CoreHeaderComponent,
         CoreInputErrorsComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMarkRequiredComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         ReactiveFormsModule,
         TranslatePipe,
     ],

@@ -1,15 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
@@ -32,22 +28,18 @@ import { AddonCalendarShownEvent } from '../../providers/records';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonCalendarCalendarComponent,
-        AddonCalendarUpcomingEventsComponent,
         AddonCalendarPageButtonsComponent,
+        AddonCalendarUpcomingEventsComponent,
         AddonCalendarWaitingComponent,
-        CoreBackButtonComponent,
         CoreFabDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreRefresherComponent,
         CoreRefusedWorkComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFab,
         IonFabButton,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

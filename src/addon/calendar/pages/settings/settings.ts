@@ -1,12 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CorePageComponent } from '@components/page/page';
 import { CoreScreen } from '@navigation/screen';
 import { CoreDurationPipe } from '@pipes/duration';
 import { CoreEventsProvider } from '@providers/events';
@@ -20,13 +15,7 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 @Component({
     selector: 'page-addon-calendar-settings',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'core.settings.settings' | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
-        <ion-content>
+        <core-page [heading]="'core.settings.settings' | translate">
             <div class="core-reading">
                 @if (minutes() !== undefined) {
                     <div class="core-field">
@@ -44,20 +33,10 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
                     <addon-calendar-reminders-permission />
                 }
             </div>
-        </ion-content>
+        </core-page>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonCalendarRemindersPermissionComponent,
-        CoreBackButtonComponent,
-        CoreDurationPipe,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonCalendarRemindersPermissionComponent, CoreDurationPipe, CorePageComponent, TranslatePipe],
 })
 export class AddonCalendarSettingsPage implements OnInit {
     protected readonly choices = [0, 10, 30, 60, 120, 360, 720, 1440];

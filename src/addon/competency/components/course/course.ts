@@ -1,12 +1,10 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -29,11 +27,8 @@ import { AddonCompetencyListComponent } from '../list/list';
     imports: [
         AddonCompetencyHeadComponent,
         AddonCompetencyListComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonContent,
         TranslatePipe,
     ],
 })
@@ -63,6 +58,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
     private readonly nav = inject(NavController);
     private readonly provider = inject(AddonCompetencyProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchCourseCompetencies());
+    protected readonly content = toPageState(this.screen, this.competenciesLoaded, () => this.refreshCourseCompetencies());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -75,6 +71,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
     async fetchCourseCompetencies(): Promise<void> {
         try {
             this.competencies.set(await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId));
+            this.screen.loadError.set('');
             void this.fetchUser();
         } catch (error) {
             this.screen.showLoadError(error, 'addon.competency.errorcoursecompetencies', !!this.competencies());

@@ -1,20 +1,16 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -45,26 +41,22 @@ import { AddonFilesHelperProvider } from '../../providers/files-helper';
     styleUrl: './list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreFileComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
         CoreRefresherComponent,
-        IonButtons,
         IonContent,
         IonFab,
         IonFabButton,
-        IonHeader,
         IonItem,
         IonLabel,
         IonSelect,
         IonSelectOption,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,12 +1,9 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreListContent } from '@navigation/list-content';
 
 import type { AddonMessagesMember } from '../../providers/records';
@@ -17,38 +14,31 @@ import { AddonMessagesRowComponent } from '../row/row';
     selector: 'addon-messages-people-list',
     template: `
         @let list = content().list;
-        <ion-content>
-            <core-refresher [disabled]="!content().isLoaded()" (refresh)="$event(content().refresh!())" />
-            <core-loading [hideUntil]="content().isLoaded()">
-                @if (content().loadError(); as message) {
-                    <core-load-error [message]="message" (retry)="$event(content().refresh!())" />
+        <core-content [state]="content()">
+            <div class="core-page">
+                @if (list.entries().length) {
+                    <core-long-list [items]="list.entries()" trackBy="id">
+                        <ng-template let-person>
+                            <addon-messages-row
+                                [name]="person.fullname"
+                                [person]="person"
+                                [message]="person.iscontact ? '' : note()"
+                                [isBlocked]="!!person.isblocked"
+                                [isSelected]="person.id === selectedUserId()"
+                                (choose)="choose.emit(person.id)"
+                            />
+                        </ng-template>
+                    </core-long-list>
                 } @else {
-                    <div class="core-page">
-                        @if (list.entries().length) {
-                            <core-long-list [items]="list.entries()" trackBy="id">
-                                <ng-template let-person>
-                                    <addon-messages-row
-                                        [name]="person.fullname"
-                                        [person]="person"
-                                        [message]="person.iscontact ? '' : note()"
-                                        [isBlocked]="!!person.isblocked"
-                                        [isSelected]="person.id === selectedUserId()"
-                                        (choose)="choose.emit(person.id)"
-                                    />
-                                </ng-template>
-                            </core-long-list>
-                        } @else {
-                            <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
-                        }
-                    </div>
-                    <core-infinite-loading
-                        [enabled]="list.canLoadMore()"
-                        [error]="list.loadMoreError()"
-                        (action)="list.loadMore($event)"
-                    />
+                    <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
                 }
-            </core-loading>
-        </ion-content>
+            </div>
+            <core-infinite-loading
+                [enabled]="list.canLoadMore()"
+                [error]="list.loadMoreError()"
+                (action)="list.loadMore($event)"
+            />
+        </core-content>
     `,
     styles: `
         :host {
@@ -58,13 +48,10 @@ import { AddonMessagesRowComponent } from '../row/row';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonMessagesRowComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
-        IonContent,
     ],
 })
 export class AddonMessagesPeopleListComponent {

@@ -1,13 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
@@ -39,17 +35,13 @@ type Preferences = { type: string; value: string | number }[];
     styleUrl: './settings.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
+        CoreHeaderComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNoticesPermissionComponent,
         CoreRefresherComponent,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
         IonToggle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,17 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { AddonMessageOutputDelegate, AddonMessageOutputHandlerData } from '@addon/messageoutput/providers/delegate';
 import { CoreError } from '@classes/error';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
@@ -48,19 +44,15 @@ const REREAD_DELAY = 5000;
     styleUrl: './settings.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
+        CoreHeaderComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNoticesPermissionComponent,
         CoreRefresherComponent,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
         IonToggle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

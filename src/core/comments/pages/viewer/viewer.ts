@@ -1,19 +1,15 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { type CoreListPart, type CoreListPlace, CorePagedList } from '@classes/paged-list';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -50,12 +46,12 @@ interface CoreShownComment extends CoreCommentsComment {
     styles: '.core-comments-typed { white-space: pre-line; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreFormatTextDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
@@ -64,13 +60,9 @@ interface CoreShownComment extends CoreCommentsComment {
         CoreRefusedWorkComponent,
         CoreRemarkComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFab,
         IonFabButton,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

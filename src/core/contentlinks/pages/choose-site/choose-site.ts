@@ -1,18 +1,14 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreAccountListComponent } from '@components/account-list/account-list';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreStoredSiteSummary } from '@providers/sites/records';
 import { CoreSitesProvider } from '@providers/sites';
@@ -31,20 +27,7 @@ import { CoreContentLinksHelperProvider } from '../../providers/contentlinks-hel
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreAccountListComponent,
-        CoreBackButtonComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreAccountListComponent, CoreHeaderComponent, IonButton, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
 })
 export class CoreContentLinksChooseSitePage implements OnInit {
     readonly url = input('');

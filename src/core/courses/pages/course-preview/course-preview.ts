@@ -1,20 +1,16 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -46,23 +42,19 @@ const CLOSED_METHODS: readonly string[] = ['manual', 'cohort', 'meta', Enrolment
     styleUrl: './course-preview.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreHasContentPipe,
-        CoreNamePipe,
-        CoreBackButtonComponent,
         CoreCoursesCourseNameComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
+        CoreHasContentPipe,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFooter,
-        IonHeader,
         IonSpinner,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

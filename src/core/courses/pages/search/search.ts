@@ -1,15 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import type { CoreListPart, CoreListPlace } from '@classes/paged-list';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -28,18 +24,14 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
     styleUrl: './search.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreCoursesCourseListItemComponent,
         CoreEmptyBoxComponent,
+        CoreHeaderComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreSearchBoxComponent,
-        IonButtons,
         IonContent,
-        IonHeader,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -11,21 +11,19 @@ import {
     OnInit,
     signal,
 } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { keepSameEntries } from '@classes/same-entries';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
+import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -46,17 +44,14 @@ import { toShownRows } from './report';
     styleUrl: './course.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
         CoreGradesItemIconComponent,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
         CoreUserHeadingComponent,
-        IonContent,
         NgTemplateOutlet,
         TranslatePipe,
     ],
@@ -91,6 +86,7 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly nav = inject(NavController);
     protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    protected readonly content = toPageState(this.screen, this.gradesLoaded, () => this.refreshGrades());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -127,6 +123,7 @@ export class CoreGradesCourseComponent implements OnInit {
         try {
             const table = await this.grades.getCourseGradesTable(this.id(), this.userId(), this.siteId);
             this.gradesTable.set(this.gradesHelper.formatGradesTable(table));
+            this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'core.grades.errorloadinggrades', !!this.gradesTable());
         }

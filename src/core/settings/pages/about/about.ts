@@ -1,18 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import type { CoreKnownPage } from '@navigation/pages';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CorePageComponent } from '@components/page/page';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreAppProvider } from '@providers/app';
@@ -23,20 +18,7 @@ import { CoreSitesProvider } from '@providers/sites';
     selector: 'page-core-settings-about',
     templateUrl: './about.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreIconComponent,
-        CoreLinkDirective,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreIconComponent, CoreLinkDirective, CorePageComponent, IonItem, IonLabel, IonList, TranslatePipe],
 })
 export class CoreSettingsAboutPage {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();

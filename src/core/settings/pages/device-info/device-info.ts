@@ -1,17 +1,12 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreConfigConstants } from '@configconstants';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CorePageComponent } from '@components/page/page';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { DeviceInformation } from '@device/information';
 import { DeviceNetwork } from '@device/network';
@@ -36,17 +31,7 @@ const SYSTEM_NAMES: Partial<Record<DeviceInformation['system'], string>> = {
     templateUrl: './device-info.html',
     styleUrl: './device-info.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreIconComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreIconComponent, CorePageComponent, IonButton, TranslatePipe],
 })
 export class CoreSettingsDeviceInfoPage {
     private readonly app = inject(CoreAppProvider);

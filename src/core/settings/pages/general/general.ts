@@ -1,15 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreScreen } from '@navigation/screen';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreConfigProvider } from '@providers/config';
@@ -29,17 +25,7 @@ const TEXT_SIZE = 16;
     templateUrl: './general.html',
     styleUrl: './general.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreLoadingComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToggle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreHeaderComponent, CoreLoadingComponent, IonContent, IonToggle, TranslatePipe],
 })
 export class CoreSettingsGeneralPage {
     private readonly config = inject(CoreConfigProvider);

@@ -1,21 +1,16 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreNamePipe } from '@pipes/name';
 
 import { CoreSiteHomeIndexComponent } from '../../components/index/index';
 
@@ -25,17 +20,12 @@ import { CoreSiteHomeIndexComponent } from '../../components/index/index';
     templateUrl: './index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreRefresherComponent,
         CoreSiteHomeIndexComponent,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

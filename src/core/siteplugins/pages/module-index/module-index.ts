@@ -1,14 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, input, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreNamePipe } from '@pipes/name';
 
 import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
@@ -18,17 +13,7 @@ import { CoreSitePluginsModuleIndexComponent } from '../../components/module-ind
     selector: 'page-core-site-plugins-module-index',
     templateUrl: './module-index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreNamePipe,
-        CoreBackButtonComponent,
-        CoreRefresherComponent,
-        CoreSitePluginsModuleIndexComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-    ],
+    imports: [CoreHeaderComponent, CoreRefresherComponent, CoreSitePluginsModuleIndexComponent, IonContent],
 })
 export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsScreen {
     readonly title = input<string>();

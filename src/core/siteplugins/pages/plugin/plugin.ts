@@ -1,12 +1,8 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -20,17 +16,7 @@ import type { CoreSitePluginsContent } from '../../providers/records';
     selector: 'page-core-site-plugins-plugin',
     templateUrl: './plugin.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreRefresherComponent,
-        CoreSitePluginsPluginContentComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreHeaderComponent, CoreRefresherComponent, CoreSitePluginsPluginContentComponent, IonContent, TranslatePipe],
 })
 export class CoreSitePluginsPluginPage extends CoreSitePluginsScreen {
     /** A text, or the key of one. */

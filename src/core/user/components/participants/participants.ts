@@ -11,19 +11,16 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import type { CoreListPart } from '@classes/paged-list';
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -49,18 +46,15 @@ const toPart = ({ participants, canLoadMore }: CoreUserParticipants): CoreListPa
     templateUrl: './participants.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreContentComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonContent,
         IonItem,
         IonLabel,
         IonList,

@@ -11,16 +11,12 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -45,20 +41,16 @@ const NEAR = 40;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonModChatMessagesComponent,
-        CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreHeaderComponent,
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
         IonButton,
-        IonButtons,
         IonContent,
         IonFooter,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

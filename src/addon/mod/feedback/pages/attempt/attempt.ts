@@ -1,12 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CorePageComponent } from '@components/page/page';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -31,17 +26,7 @@ import type { AddonModFeedbackWSAttempt } from '../../providers/records';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreFormatDatePipe,
-        CoreFormatTextDirective,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreFormatDatePipe, CoreFormatTextDirective, CorePageComponent, TranslatePipe],
 })
 export class AddonModFeedbackAttemptPage {
     readonly attempt = input.required<AddonModFeedbackWSAttempt>();
