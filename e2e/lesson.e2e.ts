@@ -207,6 +207,37 @@ test('a lesson that ended on the ferry shows its result, although the site can b
         .toBe(true);
 });
 
+for (const isBack of [false, true]) {
+    test(`a lesson ends for who left it after the last answer, ${isBack ? 'with' : 'without'} a connection`, async ({
+        app,
+        context,
+        site,
+    }) => {
+        await logInAs(app, site);
+        const lesson = await openActivity(app, site, 'Only once');
+        const player = playerOf(app);
+        await lesson.getByRole('button', { name: 'Start' }).click();
+        await player.getByRole('button', { name: 'Go on' }).click();
+        await goOffline(app);
+        await player.getByLabel('True').check();
+        await player.getByRole('button', { name: 'Answer' }).click();
+        await expect(player.getByRole('button', { name: 'Continue' })).toBeVisible();
+        await player.getByRole('button', { name: 'Back' }).click();
+        const goOn = lesson.getByRole('button', { name: 'Go on' });
+        await expect(goOn).toBeVisible();
+        if (isBack) {
+            site.control.fail('error500', 'mod_lesson_process_page');
+            await context.setOffline(false);
+            await expect
+                .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_lesson_process_page')))
+                .toBe(true);
+            site.control.behave();
+        }
+        await goOn.click();
+        await expect(player).toContainText('Correct answers: 1');
+    });
+}
+
 test('a teacher looks at what a learner did', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');
     const lesson = await openActivity(app, site, NIGHT);

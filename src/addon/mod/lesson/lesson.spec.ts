@@ -545,6 +545,29 @@ describe('Lessons', () => {
         expect(await readAll('course_activity_log')).toBe('[]');
     });
 
+    it('begin with their password while the site is asked for them once more', async () => {
+        vi.spyOn(TestBed.inject(DeviceCredentials), 'protect').mockImplementation(async (secret) => secret);
+        vi.spyOn(TestBed.inject(DeviceCredentials), 'reveal').mockImplementation(async (secret) => secret);
+        const { instance } = await tests.getModule('The pilot’s lesson');
+        await lessons().storePassword(Number(instance), 'cormorant', tests.siteId);
+        const { screen } = await tests.open<AddonModLessonIndexComponent>('The pilot’s lesson');
+        const { controller } = TestBed.inject(TestStack);
+        controller.setShown([TestBed.inject(NAV_PAGE)]);
+        const push = vi.spyOn(controller, 'push').mockResolvedValue(true);
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'prefetchModule').mockResolvedValue();
+        const answer = Promise.withResolvers<never>();
+        const reading = vi.spyOn(lessons(), 'getLessonWithPassword').mockReturnValue(answer.promise);
+        const refreshing = screen.doRefresh();
+        await vi.waitUntil(() => reading.mock.calls.length);
+        await screen['play']();
+        expect(push.mock.lastCall![1]).toMatchObject({ password: 'cormorant' });
+
+        answer.reject(CoreWSError.refused('No'));
+        await refreshing;
+        expect(screen['isPasswordWanted']()).toBe(true);
+        expect(screen['password']()).toBeUndefined();
+    });
+
     it('go on with the clock of their latest start, with and without the site', async () => {
         const name = 'Ten minutes to low tide';
         await download(name);

@@ -196,7 +196,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected showResult(): Promise<void> {
-        return this.openPlayer({ pageId: LessonJump.endOfLesson, retake: this.accessInfo()!.attemptscount });
+        return this.openPlayer({ pageId: LessonJump.endOfLesson, review: true, retake: this.accessInfo()!.attemptscount });
     }
 
     protected reviewRetake(): Promise<void> {
@@ -224,12 +224,13 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
                 return true;
             }
         }
+        // Not before: whoever starts while the site is asked again needs the one that it took.
+        this.password.set(undefined);
 
         return false;
     }
 
     private async validatePassword(lessonId: number, password: string): Promise<void> {
-        this.password.set(undefined);
         const options = { ...this.readOptions, password };
         this.lesson.set(await this.lessons.getLessonWithPassword(lessonId, options));
         this.password.set(password);

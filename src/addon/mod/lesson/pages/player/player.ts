@@ -97,7 +97,7 @@ interface Way {
 export class AddonModLessonPlayerPage implements OnInit {
     readonly lessonId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
-    /** The page to begin with; the first if absent. The end of the lesson stands for the result of a retake that was finished. */
+    /** The page to begin with; the first if absent. It may be the end of the lesson, for who left after the last answer. */
     readonly pageId = input<number>();
     readonly password = input<string>();
     /** Whether to look at the retake that was finished last. */
@@ -190,6 +190,11 @@ export class AddonModLessonPlayerPage implements OnInit {
     /** No gesture takes the page away: a retake could begin meanwhile. */
     ionViewCanLeave(): boolean {
         return true;
+    }
+
+    /** Whoever looks back, or reads the result, can do so again. */
+    hasBegun(): boolean {
+        return !!this.page() && !this.end() && !this.run()?.isReview;
     }
 
     @CoreReads()
@@ -329,8 +334,8 @@ export class AddonModLessonPlayerPage implements OnInit {
             this.offline.hasOfflineData(id, siteId),
             this.offline.hasFinishedRetake(id, siteId),
         ]);
-        // An end that waited when its result was asked for may have reached the site since. To begin there would be another retake.
-        const isReview = !!this.review() || (this.pageId() === LessonJump.endOfLesson && !isEndWaiting);
+        // The site cannot show what waits here.
+        const isReview = !!this.review() && !isEndWaiting;
         this.lesson.set(listed);
         const options = { cmId: listed.coursemodule, siteId };
         const password = this.password() || undefined;
