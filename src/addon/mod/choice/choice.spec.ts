@@ -225,7 +225,7 @@ describe('Choices', () => {
     });
 
     it('show no results that are not published, though the user has voted without a network', async () => {
-        const { element, screen } = await open(BEACH);
+        const { element, fixture, screen } = await open(BEACH);
         setOnline(false);
         pick(element, 'Harbour');
         press(element, 'Save');
@@ -233,6 +233,18 @@ describe('Choices', () => {
         await screen.doRefresh();
         expect(getPicked(element)).toEqual(['Harbour beach']);
         expect(element.querySelector('core-chart')).toBeNull();
+
+        // The site has the vote, but does not tell yet how many there are.
+        tests.site.control.fail('error500', 'mod_choice_get_choice_results');
+        setOnline(true);
+        await syncNow();
+        await screen.doRefresh();
+        await fixture.whenStable();
+        expect(screen.hasOffline()).toBe(false);
+        expect(element.querySelector('core-chart')).toBeNull();
+        tests.site.control.behave();
+        await screen.doRefresh();
+        await vi.waitUntil(() => element.querySelector('core-chart'));
     });
 
     it('add what was picked to what was picked elsewhere meanwhile, where there can be several answers', async () => {

@@ -137,9 +137,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             this.offline.getResponse(choice.id, this.siteId).catch(() => undefined),
             choice.timeopen > now ? [] : this.choices.getResults(choice.id, options),
         ]);
-        const hasAnsweredOnline = answers.some(({ checked }) => checked);
         const hasVotes = results.some(({ numberofuser }) => numberofuser > 0);
-        const canSeeResults = hasVotes || this.choices.canStudentSeeResults(choice, hasAnsweredOnline);
+        // Results that name no vote, although there is one, are from before they were published.
+        const hasAnswered = !!waiting?.responses.length || answers.some(({ checked }) => checked);
+        const canSeeResults = hasVotes || (!hasAnswered && this.choices.canStudentSeeResults(choice, false));
         if (waiting) {
             enterVote(results, enterResponse(answers, waiting), await this.choices.getVoter(this.siteId));
         }
