@@ -19,6 +19,7 @@ import { injectLazy } from '@singletons/lazy-service';
 
 import { NavController, NavParams } from './nav-controller';
 import type { CorePage, CorePageInstance, CorePageParams } from './pages';
+import { ignoreSecondTaps } from './second-taps';
 
 /**
  * The modal that a page stands in; absent for a page on a usual stack. A page that hands something back says what in the type of a
@@ -117,6 +118,7 @@ export class CoreModals {
                 });
             }
         }
+        ignoreSecondTaps(OVERLAYS);
     }
 
     /** Fetches what draws modals, so that one that nobody asked for does not come late, upon what the user has begun. */
