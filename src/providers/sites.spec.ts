@@ -381,10 +381,13 @@ describe('CoreSitesProvider', () => {
                 void sites.registerSiteSchema({ name, version: 1, tables, migrate: step });
             }
         };
+        const tables = [{ name: 'nonsense', columns: [{ name: 'id' }], tableCheck: 'no such column' }];
+        void sites.registerSiteSchema({ name: 'Nonsense', version: 1, tables });
         register();
         const id = await logIn(school.url);
         await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('sound'))).resolves.toEqual([]);
         await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('broken'))).rejects.toThrow("'Broken'");
+        await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('nonsense'))).rejects.toThrow("'Nonsense'");
 
         migrate.mockResolvedValue(undefined);
         startApp();

@@ -96,6 +96,8 @@ export class CoreSiteSchemas {
             if (!tables.length && !schemas.length) {
                 break;
             }
+            // Whatever is wrong with one of them is found when each is applied by itself.
+            await this.applyTogether(account, schemas).catch(() => undefined);
             await settleAll([
                 db.createTablesFromSchema(tables),
                 ...schemas.map((schema) => this.apply(account, schema).catch((error) => this.goWithout(schema, account, error))),
@@ -107,12 +109,31 @@ export class CoreSiteSchemas {
         this.prepared.set(site.getId(), account);
     }
 
-    private async apply({ site, versions }: PreparedSite, schema: CoreSiteSchema): Promise<void> {
-        const siteId = site.getId();
-        const oldVersion = versions.get(schema.name) ?? 0;
-        if (oldVersion >= schema.version || (schema.siteId && schema.siteId !== siteId)) {
+    private isApplied({ site, versions }: PreparedSite, schema: CoreSiteSchema): boolean {
+        return (versions.get(schema.name) ?? 0) >= schema.version || (!!schema.siteId && schema.siteId !== site.getId());
+    }
+
+    /** A new account lacks all tables, and the device writes far less for all at once than for one feature after the other. */
+    private async applyTogether(account: PreparedSite, schemas: CoreSiteSchema[]): Promise<void> {
+        const missing = schemas.filter((schema) => !schema.migrate && !this.isApplied(account, schema));
+        if (missing.length) {
+            const db = account.site.getDb();
+            await db.createTablesFromSchema(missing.flatMap(({ tables = [] }) => tables));
+            await db.insertRecords(
+                SCHEMA_VERSIONS_TABLE,
+                missing.map(({ name, version }) => ({ name, version })),
+            );
+            missing.forEach(({ name, version }) => account.versions.set(name, version));
+        }
+    }
+
+    private async apply(account: PreparedSite, schema: CoreSiteSchema): Promise<void> {
+        if (this.isApplied(account, schema)) {
             return;
         }
+        const { site, versions } = account;
+        const siteId = site.getId();
+        const oldVersion = versions.get(schema.name) ?? 0;
 
         this.logger.debug(`Migrating schema '${schema.name}' of ${siteId} from version ${oldVersion} to ${schema.version}`);
         const db = site.getDb();
