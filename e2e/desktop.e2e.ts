@@ -39,10 +39,13 @@ interface Fixtures {
 
 /** The system, as far as it deals with the installed app. */
 class Desktop {
-    constructor(
-        private readonly session: CDPSession,
-        private readonly manifestId: string,
-    ) {}
+    private readonly session: CDPSession;
+    private readonly manifestId: string;
+
+    constructor(session: CDPSession, manifestId: string) {
+        this.session = session;
+        this.manifestId = manifestId;
+    }
 
     /** Installs the app from its page, and closes that. */
     async install(page: Page): Promise<void> {

@@ -12,7 +12,9 @@ export async function catchNotices(context: BrowserContext) {
             static permission = 'default';
             static requestPermission = async () => (Notice.permission = 'granted');
             onclick?: () => void;
-            constructor(readonly title: string) {
+            readonly title: string;
+            constructor(title: string) {
+                this.title = title;
                 shown.push(this);
             }
         }

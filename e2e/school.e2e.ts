@@ -32,7 +32,6 @@ const test = base.extend<{ folder: string; school: School }>({
         server.close();
         server.closeAllConnections();
     },
-    // In a private window, as the other flows have it, browsers give pages of other domains no storage.
     context: async (
         { deviceScaleFactor, folder, hasTouch, isMobile, launchOptions, locale, school, userAgent, viewport },
         use,

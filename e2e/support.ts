@@ -1,5 +1,16 @@
 // What the flows share: a demo site of their own, the open app, and a quick way in.
-import { test as base, expect, type BrowserContext, type Download, type Locator, type Page } from '@playwright/test';
+import {
+    test as base,
+    expect,
+    type BrowserContext,
+    type Download,
+    type Fixtures,
+    type Locator,
+    type Page,
+    type PlaywrightTestArgs,
+    type PlaywrightTestOptions,
+    type PlaywrightWorkerArgs,
+} from '@playwright/test';
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { readHabits } from '../demo-site/habits.ts';
@@ -14,7 +25,7 @@ export type DemoAccount = keyof typeof demoAccounts;
 declare const reportViolation: (text: string) => void;
 declare const reportRawName: (text: string) => void;
 
-interface Fixtures {
+interface FlowFixtures {
     /** What the site does as others do: see the demo site's README. The environment says it for all flows. */
     habits: string | undefined;
     /** Where the site is, if it is not to be on a domain of its own. */
@@ -26,10 +37,25 @@ interface Fixtures {
 }
 
 /**
+ * A browser of its own for each flow, with its storage on the disk, as people have it. In the private windows that programs usually get,
+ * each write of a database goes through the browser's main process: a login takes the machine three times as long there.
+ */
+const ownDevice: Fixtures<object, object, PlaywrightTestArgs & PlaywrightTestOptions, PlaywrightWorkerArgs> = {
+    context: async ({ playwright }, use) => {
+        // Without the name of a folder, it takes one that goes with it.
+        const context = await playwright.chromium.launchPersistentContext('');
+        await use(context);
+        await context.close();
+    },
+    page: async ({ context }, use) => use(context.pages()[0]),
+};
+
+/**
  * Fails too when a password or token shows up where it must not, or when the page wants what its policy forbids, whatever the flow is
  * about.
  */
-export const test = base.extend<Fixtures>({
+export const test = base.extend<FlowFixtures>({
+    ...(process.env['E2E_BROWSER'] ? {} : ownDevice),
     habits: [undefined, { option: true }],
     siteOptions: [{}, { option: true }],
     site: async ({ context, baseURL, browserName, habits, siteOptions }, use) => {
@@ -64,8 +90,8 @@ export const test = base.extend<Fixtures>({
 });
 
 /**
- * `test.use(packagesPlay)` in flows that show stored pages. The browser of the flows works as a private window, where pages in
- * frames have a storage only if they are of the same site as the app. "localhost" and "NAME.localhost" are two.
+ * `test.use(packagesPlay)` in flows that show stored pages. In private windows, which flows run in too, pages in frames have a storage
+ * only if they are of the same site as the app. "localhost" and "NAME.localhost" are two.
  */
 export const packagesPlay = {
     baseURL: async ({ baseURL }: { baseURL?: string }, use: (baseURL: string) => Promise<void>) =>
