@@ -13,6 +13,8 @@ import {
     typePassword,
 } from './support.ts';
 
+test.use({ isPrivate: true });
+
 /** Until the app keeps what it needs then. It does so once it has nothing else to do. */
 async function isPrepared(app: Page): Promise<void> {
     const countPieces = () =>

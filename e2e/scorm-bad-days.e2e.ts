@@ -16,57 +16,65 @@ function changePackage(site: RunningDemoSite, files: Record<string, string>): vo
     site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
 }
 
-test('a full device keeps nobody in a package, and its score goes to the site', { tag: '@chromium' }, async ({ app, site }) => {
-    await logInAs(app, site);
-    const page = await openActivity(app, site, packageName);
-    await page.getByRole('button', { name: 'Start' }).click();
-    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
-    // A full device has no room for the app either.
-    await appIsKept(app);
-    const browser = await app.context().newCDPSession(app);
-    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: 1 });
-    const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
+test.describe(() => {
+    test.use({ isPrivate: true });
 
-    await press(app, 'Next');
-    await expect.poll(readPlace).toBe('1');
-    await leave(app);
-    await page.getByRole('button', { name: 'Continue' }).click();
-    await press(app, 'Next');
-    await expect.poll(readPlace).toBe('2');
+    test(
+        'a full device keeps nobody in a package, and its score goes to the site',
+        { tag: '@chromium' },
+        async ({ app, site }) => {
+            await logInAs(app, site);
+            const page = await openActivity(app, site, packageName);
+            await page.getByRole('button', { name: 'Start' }).click();
+            await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+            // A full device has no room for the app either.
+            await appIsKept(app);
+            const browser = await app.context().newCDPSession(app);
+            await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: 1 });
+            const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
 
-    await app.context().setOffline(true);
-    await press(app, 'Back');
-    await expect(player(app)).toContainText('no room left');
-    await leave(app);
-    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
-});
+            await press(app, 'Next');
+            await expect.poll(readPlace).toBe('1');
+            await leave(app);
+            await page.getByRole('button', { name: 'Continue' }).click();
+            await press(app, 'Next');
+            await expect.poll(readPlace).toBe('2');
 
-test('what waits of a package is sent from a full device', { tag: '@chromium' }, async ({ app, site, context }) => {
-    await logInAs(app, site);
-    const page = await openActivity(app, site, packageName);
-    await page.getByRole('button', { name: 'Start' }).click();
-    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
-    await goOffline(app);
-    await press(app, 'Next');
-    await expect(player(app)).toContainText('Saved on this device');
-    await leave(app);
-    await expect(page).toContainText('sent as soon as possible');
-    const browser = await context.newCDPSession(app);
-    const { origin } = new URL(app.url());
-    await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-    await context.setOffline(false);
-    const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
-    await expect.poll(readPlace).toBe('1');
-    await page.getByRole('button', { name: 'Continue' }).click();
-    await press(app, 'Next');
-    await expect.poll(readPlace).toBe('2');
-    await leave(app);
+            await app.context().setOffline(true);
+            await press(app, 'Back');
+            await expect(player(app)).toContainText('no room left');
+            await leave(app);
+            await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+        },
+    );
 
-    // Nothing older comes after it once there is room.
-    await browser.send('Storage.overrideQuotaForOrigin', { origin });
-    await page.getByRole('button', { name: 'Continue' }).click();
-    await expect(played(app).getByText('Page 3 of 3')).toBeVisible();
-    expect(await readPlace()).toBe('2');
+    test('what waits of a package is sent from a full device', { tag: '@chromium' }, async ({ app, site, context }) => {
+        await logInAs(app, site);
+        const page = await openActivity(app, site, packageName);
+        await page.getByRole('button', { name: 'Start' }).click();
+        await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+        await goOffline(app);
+        await press(app, 'Next');
+        await expect(player(app)).toContainText('Saved on this device');
+        await leave(app);
+        await expect(page).toContainText('sent as soon as possible');
+        const browser = await context.newCDPSession(app);
+        const { origin } = new URL(app.url());
+        await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+        await context.setOffline(false);
+        const readPlace = async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location'];
+        await expect.poll(readPlace).toBe('1');
+        await page.getByRole('button', { name: 'Continue' }).click();
+        await press(app, 'Next');
+        await expect.poll(readPlace).toBe('2');
+        await leave(app);
+
+        // Nothing older comes after it once there is room.
+        await browser.send('Storage.overrideQuotaForOrigin', { origin });
+        await page.getByRole('button', { name: 'Continue' }).click();
+        await expect(played(app).getByText('Page 3 of 3')).toBeVisible();
+        expect(await readPlace()).toBe('2');
+    });
 });
 
 async function playInWindow(app: Page, site: RunningDemoSite): Promise<void> {

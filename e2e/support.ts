@@ -34,20 +34,27 @@ interface FlowFixtures {
     site: RunningDemoSite;
     /** The app as it is after the first start and its welcome: it asks for the address of a site. */
     app: Page;
+    /**
+     * Whether it all happens in a private window. On a full device each write fails there, while files on the disk have some room ahead
+     * that nobody can take from them.
+     */
+    isPrivate: boolean;
 }
 
 /**
  * A browser of its own for each flow, with its storage on the disk, as people have it. In the private windows that programs usually get,
  * each write of a database goes through the browser's main process: a login takes the machine three times as long there.
  */
-const ownDevice: Fixtures<object, object, PlaywrightTestArgs & PlaywrightTestOptions, PlaywrightWorkerArgs> = {
-    context: async ({ playwright }, use) => {
+const ownDevice: Fixtures<object, object, PlaywrightTestArgs & PlaywrightTestOptions & FlowFixtures, PlaywrightWorkerArgs> = {
+    context: async ({ playwright, isPrivate }, use) => {
+        const { chromium } = playwright;
         // Without the name of a folder, it takes one that goes with it.
-        const context = await playwright.chromium.launchPersistentContext('');
+        const context = await (isPrivate ? (await chromium.launch()).newContext() : chromium.launchPersistentContext(''));
         await use(context);
         await context.close();
+        await context.browser()?.close();
     },
-    page: async ({ context }, use) => use(context.pages()[0]),
+    page: async ({ context }, use) => use(context.pages()[0] ?? (await context.newPage())),
 };
 
 /**
@@ -57,6 +64,7 @@ const ownDevice: Fixtures<object, object, PlaywrightTestArgs & PlaywrightTestOpt
 export const test = base.extend<FlowFixtures>({
     ...(process.env['E2E_BROWSER'] ? {} : ownDevice),
     habits: [undefined, { option: true }],
+    isPrivate: [false, { option: true }],
     siteOptions: [{}, { option: true }],
     site: async ({ context, baseURL, browserName, habits, siteOptions }, use) => {
         if (browserName === 'firefox') {
