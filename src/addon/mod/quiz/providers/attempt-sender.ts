@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import { getBasicAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
+import { compareAllAnswers, getBasicAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
@@ -22,7 +22,7 @@ import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizReview } from './records';
+import type { AddonModQuizAttemptPage, AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizReview } from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
@@ -109,7 +109,9 @@ export class AddonModQuizAttemptSender {
         const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
         const options = { ...fresh, cmId: quiz.coursemodule };
         const before = { ...options, ...source };
-        const attempt = await this.getAttempt(row, before);
+        // What was opened online is known by its page alone.
+        const page = row.isonline && source !== fresh ? await this.readShown(row, siteId) : undefined;
+        const attempt = page?.attempt ?? (await this.getAttempt(row, before));
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
             if (attempt && this.quizzes.isAttemptHandedIn(attempt.state) && (await this.isReviewed(row, siteId))) {
                 return attempt.state;
@@ -118,7 +120,11 @@ export class AddonModQuizAttemptSender {
         }
 
         const [{ answer: questions, preflightData }, answers, end] = await Promise.all([
-            this.rules.read({ quiz, attempt }, before, (data) => this.quizzes.getAttemptSummary(attempt.id, data, before)),
+            this.rules.read(
+                { quiz, attempt },
+                before,
+                async (data) => page?.questions ?? this.quizzes.getAttemptSummary(attempt.id, data, before),
+            ),
             this.offline.getAnswers(row.id, siteId),
             this.endings.getTimeLeft(row, siteId, before.readingStrategy).then((left) => Date.now() + left),
         ]);
@@ -126,7 +132,7 @@ export class AddonModQuizAttemptSender {
         const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
-        const all = { answers, questions, open, owner };
+        const all = { answers, questions, open, owner, isOnline: !!row.isonline };
         const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
@@ -147,13 +153,16 @@ export class AddonModQuizAttemptSender {
             state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
-        const readAgain = () =>
-            this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options).catch((error) => {
-                // The site has the answers, whatever it refuses to tell.
-                if (!this.utils.isWebServiceError(error)) {
-                    throw error;
-                }
-            });
+        const readAgain = async () => {
+            // Online, each page is read when it is opened.
+            await (row.isonline ||
+                this.download.refreshOpenAttempt(quiz, { ...attempt, state }, preflightData, options).catch((error) => {
+                    // The site has the answers, whatever it refuses to tell.
+                    if (!this.utils.isWebServiceError(error)) {
+                        throw error;
+                    }
+                }));
+        };
         const broken = [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
         const tries = (this.tries.get(`${siteId}#${row.id}`) ?? 0) + 1;
         const isTriedAgain = !!broken && tries < TRIES && !isLast;
@@ -246,11 +255,10 @@ export class AddonModQuizAttemptSender {
     /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
     async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
         const some = this.lost.get(row);
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row, siteId),
-            this.quizzes.getAttemptSummary(row.id, {}, stored).catch(() => []),
+            this.readKnownQuestions(row, siteId),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !some || some.has(slot));
@@ -269,6 +277,21 @@ export class AddonModQuizAttemptSender {
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
             ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
+    }
+
+    /** The questions of an attempt, as far as the device has them. */
+    async readKnownQuestions(row: Row, siteId: string): Promise<AddonModQuizQuestionWSData[]> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const page = row.isonline ? await this.readShown(row, siteId) : undefined;
+
+        return page?.questions ?? this.quizzes.getAttemptSummary(row.id, {}, stored).catch(() => []);
+    }
+
+    /** The page that was on screen last, as the site sent it. */
+    private readShown({ currentpage, id }: Row, siteId: string): Promise<AddonModQuizAttemptPage | undefined> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+
+        return this.quizzes.getAttemptData(id, currentpage, {}, stored).catch(() => undefined);
     }
 
     private async getAttempt(row: Row, options: { siteId: string; readingStrategy: CoreSitesReadingStrategy }) {
@@ -335,8 +358,14 @@ export class AddonModQuizAttemptSender {
     }
 
     /** Why nothing more can be sent of an attempt that is over. */
-    private async explainClosed({ id }: Row, siteId: string): Promise<string> {
-        const mayHaveArrived = (await this.offline.getSent(id, siteId)).length > 0;
+    private async explainClosed(row: Row, siteId: string): Promise<string> {
+        const { id } = row;
+        const [answers, sent] = await Promise.all([this.getAnswers(row, siteId), this.offline.getSent(id, siteId)]);
+        const mayHaveArrived = sent.some((version) =>
+            [...this.offline.classifyAnswersInQuestions(version)].some(([slot, { answers: own }]) =>
+                compareAllAnswers(own, answers.get(slot)?.answers ?? {}),
+            ),
+        );
 
         return mayHaveArrived && !(await this.readReview(id, siteId)) ? 'warningattemptunclear' : 'warningattemptfinished';
     }
@@ -370,10 +399,11 @@ export class AddonModQuizAttemptSender {
             questions: AddonModQuizQuestionWSData[];
             open: AddonModQuizQuestionWSData[];
             owner: CoreQuestionOwner;
+            isOnline: boolean;
         },
         patience: number,
     ): Promise<Prepared> {
-        const { answers, open, owner, questions } = all;
+        const { answers, isOnline, open, owner, questions } = all;
         const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
             this.offline.classifyAnswersInQuestions(version),
         );
@@ -387,13 +417,17 @@ export class AddonModQuizAttemptSender {
             const hasAnswer = Object.keys(own).some((name) => !/^[:-]/.test(name));
             const isReadable = ({ type }: AddonModQuizQuestionWSData) =>
                 this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, owner.siteId!);
-            const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
+            const isUntouched =
+                question &&
+                // Another device may have saved something, which moves no question on.
+                !(isOnline && question.hasautosavedstep) &&
+                this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
             const isOpen = !!question && open.includes(question);
             if (!(isUntouched && isOpen) && isOnSite(own) && !this.readFiles(own).offline) {
                 continue;
             }
             // The site may have taken what this device sent before, and the device never heard of it.
-            const isNewest = isUntouched || sent.some((version) => isOnSite(version.get(slot)?.answers));
+            const isNewest = isUntouched || isOnSite(own) || sent.some((version) => isOnSite(version.get(slot)?.answers));
             if (!isOpen || !isNewest) {
                 overtaken.add(slot);
                 continue;
@@ -403,7 +437,12 @@ export class AddonModQuizAttemptSender {
                 held.add(slot);
                 continue;
             }
-            const prepared = { ...own, ':sequencecheck': question.sequencecheck };
+            const prepared: CoreQuestionAnswers = { ...own, ':sequencecheck': question.sequencecheck };
+            if (isOnline && this.readFiles(own).offline) {
+                // Others may have come from another device since, beside the same text.
+                const online = this.questions.getResponseFileAreaFiles(question, 'attachments');
+                prepared['attachments_offline'] = JSON.stringify({ ...this.readFiles(own), online });
+            }
             const isOver = patience < Date.now() + FILES_GRACE;
             await this.prepare(question, prepared, owner, patience).catch((error) => {
                 if (!this.readFiles(own).offline && !isOver) {

@@ -4,8 +4,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionProvider } from '@core/question/providers/question';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import type { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineRow, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, withNewColumn } from '@providers/sync/offline-table';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -43,9 +44,11 @@ export class AddonModQuizOfflineProvider {
             timemodified: integer,
             /** 1 once the user has handed it in. */
             finished: integer,
+            /** Whether it is made online: then only what the site did not get is here, and the user goes on with it there. */
+            isonline: json<boolean | null>(),
         },
         ['id'],
-        { name: 'AddonModQuizOfflineProvider', version: 1 },
+        withNewColumn(AddonModQuizOfflineProvider.ATTEMPTS_TABLE, 'isonline', 'AddonModQuizOfflineProvider'),
     );
 
     /**
@@ -71,27 +74,77 @@ export class AddonModQuizOfflineProvider {
      * @param finish Whether the user hands it in. Nothing that is saved later takes that back.
      */
     async processAttempt(
-        { attempt, quiz, siteId }: AddonModQuizPlay,
+        play: AddonModQuizPlay,
         questions: readonly AddonModQuizQuestionWSData[],
         answers: CoreQuestionAnswers,
         finish: boolean,
     ): Promise<void> {
-        const now = this.time.timestamp();
-        const owner = {
-            component: AddonModQuizWords.COMPONENT,
-            componentId: quiz.id,
-            attemptId: attempt.id,
-            userId: attempt.userid,
-        };
-        const changed = await this.getChangedStates(questions, answers, { attempt, quiz, siteId });
-        const db = await this.sites.getSiteDb(siteId);
-        const statements = [
-            ...this.store.toAnswerRecords(owner, answers, now).map((row) => db.getSqlInsertQuery(this.store.answers.name, row)),
+        const changed = await this.getChangedStates(questions, answers, play);
+        const db = await this.sites.getSiteDb(play.siteId);
+        const owner = getOwner(play);
+        await db.executeBatch([
+            ...this.getAnswerStatements(play, answers, db),
             ...changed.map(({ question, state }) =>
                 db.getSqlInsertQuery(this.store.questions.name, this.store.toQuestionRecord(owner, question, state)),
             ),
-        ];
-        const { name } = this.attempts;
+            this.getAttemptStatement(play, finish, 'finished = max(finished, excluded.finished)'),
+        ]);
+    }
+
+    /**
+     * Keeps answers of an attempt that is made online, until the site has them: people close the app to get the line back.
+     *
+     * @param versions What the site may have of all questions that wait, from before: then these answers are newer.
+     */
+    async keepAnswers(
+        play: AddonModQuizPlay,
+        answers: CoreQuestionAnswers,
+        versions: readonly CoreQuestionAnswers[],
+    ): Promise<void> {
+        const { attempt, siteId } = play;
+        const db = await this.sites.getSiteDb(siteId);
+        const slots = new Set(Object.keys(answers).map((name) => this.store.getQuestionSlotFromName(name)));
+        await db.executeBatch([
+            // Fields that are gone, such as those of files that the site has by now, must not go with the others.
+            ...this.getRemovalStatements(attempt.id, [...slots]),
+            ...this.getAnswerStatements(play, answers, db),
+            db.getSqlInsertQuery(this.sent.name, this.sent.toRecord({ id: attempt.id, versions: [...versions] })),
+            this.getAttemptStatement(play, false, 'currentpage = excluded.currentpage'),
+        ]);
+    }
+
+    /** Forgets answers of such an attempt once the site has them, and with the last ones that there was any. */
+    async forgetAnswers(attemptId: number, slots: readonly number[], siteId?: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        const isEmpty = `NOT EXISTS (SELECT 1 FROM ${this.store.answers.name} WHERE component = ? AND attemptid = ?)`;
+        const params = [attemptId, AddonModQuizWords.COMPONENT, attemptId];
+        await db.executeBatch([
+            ...this.getRemovalStatements(attemptId, slots),
+            [`DELETE FROM ${this.attempts.name} WHERE id = ? AND ${isEmpty}`, params],
+            [`DELETE FROM ${this.sent.name} WHERE id = ? AND ${isEmpty}`, params],
+        ]);
+    }
+
+    private getAnswerStatements(play: AddonModQuizPlay, answers: CoreQuestionAnswers, db: SQLiteDB): SQLiteDBStatement[] {
+        return this.store
+            .toAnswerRecords(getOwner(play), answers, this.time.timestamp())
+            .map((row) => db.getSqlInsertQuery(this.store.answers.name, row));
+    }
+
+    private getRemovalStatements(attemptId: number, slots: readonly number[]): SQLiteDBStatement[] {
+        return slots.map((slot) => [
+            `DELETE FROM ${this.store.answers.name} WHERE component = ? AND attemptid = ? AND questionslot = ?`,
+            [AddonModQuizWords.COMPONENT, attemptId, slot],
+        ]);
+    }
+
+    /** @param change What else becomes of the row if there is one. */
+    private getAttemptStatement(
+        { attempt, offline, quiz }: AddonModQuizPlay,
+        finish: boolean,
+        change: string,
+    ): SQLiteDBStatement {
+        const now = this.time.timestamp();
         const row: AddonModQuizAttemptDBRecord = {
             id: attempt.id,
             attempt: attempt.attempt,
@@ -102,16 +155,15 @@ export class AddonModQuizOfflineProvider {
             timecreated: now,
             timemodified: now,
             finished: Number(finish),
+            isonline: offline ? null : true,
         };
         const columns = Object.keys(row);
-        await db.executeBatch([
-            ...statements,
-            [
-                `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ON CONFLICT (id) ` +
-                    'DO UPDATE SET timemodified = excluded.timemodified, finished = max(finished, excluded.finished)',
-                Object.values(row),
-            ],
-        ]);
+
+        return [
+            `INSERT INTO ${this.attempts.name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ` +
+                `ON CONFLICT (id) DO UPDATE SET timemodified = excluded.timemodified, isonline = excluded.isonline, ${change}`,
+            Object.values(this.attempts.toRecord(row)) as SQLiteDBValue[],
+        ];
     }
 
     /** Sorts answers by the slots of their questions. */
@@ -263,5 +315,13 @@ export class AddonModQuizOfflineProvider {
         return states.filter(({ question, state }) => state && state !== question.state);
     }
 }
+
+/** Whose answers they are, in the question store. */
+const getOwner = ({ attempt, quiz }: AddonModQuizPlay) => ({
+    component: AddonModQuizWords.COMPONENT,
+    componentId: quiz.id,
+    attemptId: attempt.id,
+    userId: attempt.userid,
+});
 
 export class AddonModQuizOffline extends makeSingleton(AddonModQuizOfflineProvider) {}

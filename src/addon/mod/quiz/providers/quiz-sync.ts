@@ -209,17 +209,18 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /** Removes what was kept of an attempt that the site has, or does not want. */
-    private async forget({ finished, id, quizid }: AddonModQuizAttemptDBRecord, siteId: string): Promise<void> {
-        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+    private async forget(row: AddonModQuizAttemptDBRecord, siteId: string): Promise<void> {
+        const { finished, id, isonline, quizid } = row;
         const [quiz, questions] = await Promise.all([
             this.courseProvider.findModuleInfo(quizid, 'quiz', siteId),
-            this.quizzes.getAttemptSummary(id, {}, stored).catch(() => []),
+            this.sender.readKnownQuestions(row, siteId),
         ]);
         if (quiz) {
             const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.id, siteId };
             await Promise.all(questions.map((question) => this.types.deleteOfflineData(question, owner)));
         }
-        await Promise.all([this.offline.removeAnswers(id, siteId), finished && this.offline.forgetSent(id, siteId)]);
+        const isForgotten = !!finished || !!isonline;
+        await Promise.all([this.offline.removeAnswers(id, siteId), isForgotten && this.offline.forgetSent(id, siteId)]);
     }
 }
 

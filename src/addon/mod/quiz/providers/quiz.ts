@@ -226,7 +226,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
     async isLastAttemptOfflineUnfinished({ id }: AddonModQuizQuizWSData, siteId?: string): Promise<boolean> {
         const last = (await this.offline.getAttemptsOfQuiz(id, siteId)).at(-1);
 
-        return !!last && !last.finished;
+        return !!last && !last.finished && !last.isonline;
     }
 
     /** Says of the last attempt whether it was handed in here. No other can have been. */

@@ -142,6 +142,8 @@ export type AddonModQuizQuestionWSData = CoreQuestionRecord & {
     blockedbyprevious?: boolean;
     /** When it was answered last, in seconds. */
     lastactiontime?: number;
+    /** Whether what it shows was only saved, and not handed in. That leaves its sequence check as it is. */
+    hasautosavedstep?: boolean;
 };
 
 export interface AddonModQuizAttemptPage {

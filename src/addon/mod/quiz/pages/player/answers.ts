@@ -7,8 +7,9 @@ import { CoreQuestionDelegate } from '@core/question/providers/question-delegate
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
 import { DeviceNetwork } from '@device/network';
+import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -21,6 +22,7 @@ import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../.
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
+import { AddonModQuizKeptAnswers, AddonModQuizUnkept } from './kept-answers';
 import { waitForNextTry } from './next-try';
 import { AddonModQuizPageChanges } from './page-changes';
 
@@ -74,6 +76,7 @@ export interface AddonModQuizUnsentAnswer {
 
 /** The answers on a page of an attempt, and their way to the site or into the device's store. To be made in a field. */
 export class AddonModQuizAnswers {
+    private readonly app = inject(CoreAppProvider);
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly found = inject(AddonModQuizFoundAnswers);
@@ -81,6 +84,7 @@ export class AddonModQuizAnswers {
     private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -97,11 +101,20 @@ export class AddonModQuizAnswers {
             save: () => this.saveOnTheWay(),
             canSave: () => this.canSave(),
             getDelay: () => this.getSaveDelay(),
+            keep: () => void this.kept.update(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
     );
 
     private readonly changes = new AddonModQuizPageChanges(() => this.clock.now(this.shown.play()?.siteId));
+    private readonly kept = new AddonModQuizKeptAnswers(
+        {
+            findUnkept: () => this.findUnkept(),
+            prepare: (slots) => this.prepareToKeep(slots),
+            forget: (slots) => this.offline.forgetAnswers(this.shown.play()!.attempt.id, slots, this.shown.play()!.siteId),
+        },
+        inject(CoreLoggerProvider).getInstance('AddonModQuizKeptAnswers'),
+    );
     /** How many seconds the site takes to save answers. */
     private saveTime = LAST_DELAY;
     /** The checks that the site has had for questions on screen since they came. */
@@ -199,13 +212,29 @@ export class AddonModQuizAnswers {
             .map((question) => ({ question, answers: toSiteValues(answers.get(question.slot)?.answers ?? {}) }));
     }
 
+    /** To be called when the attempt is over, and what the site has not got of it is kept at hand. */
+    end(): Promise<void> {
+        this.autoSave.stopCheckChangesProcess();
+
+        return this.kept.end();
+    }
+
     /** Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files. */
     async leavePage(): Promise<void> {
+        const questions = this.shown.questions();
+        const withFiles = this.shown.play()?.offline ? [] : questions.filter(({ slot }) => this.changes.countFiles(slot));
+        const unsaved = this.changes.getUnsaved();
+        const keeping = this.kept.leavePage();
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
         this.behind.clear();
-        if (this.shown.questions().length) {
-            await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
+        if (withFiles.length) {
+            await keeping;
+            const arrived = withFiles.filter(({ slot }) => this.kept.isOver || !unsaved.includes(slot));
+            await Promise.all(arrived.map((question) => this.types.deleteOfflineData(question, this.getOwner())));
+        }
+        if (questions.length) {
+            await this.helper.clearTmpData(questions, this.getOwner());
         }
     }
 
@@ -351,7 +380,8 @@ export class AddonModQuizAnswers {
             .filter((name) => left.includes(getQuestionSlotFromName(name)))
             .forEach((name) => delete answers[name]);
         // What is checked on the way in an attempt that is made offline stays in the device's store until that is done.
-        const noted = offline === this.shown.play()!.offline ? leaving : [];
+        const isOnItsWay = offline || this.app.isOnline();
+        const noted = isOnItsWay && offline === this.shown.play()!.offline ? leaving : [];
         const sent = this.changes.noteLeaving(noted, (slot) => toSiteValues(bySlot.get(slot)?.answers ?? {}));
         if (!isOnlySaved && !offline) {
             slots.forEach((slot) => this.behind.add(slot));
@@ -359,6 +389,7 @@ export class AddonModQuizAnswers {
         try {
             const result = await send(answers);
             this.changes.noteArrived(sent, isOnlySaved);
+            void this.kept.update();
 
             return result;
         } catch (error) {
@@ -402,11 +433,65 @@ export class AddonModQuizAnswers {
         Object.assign(answers, { ...Object.fromEntries(missing), ...answers, ...Object.fromEntries(later) });
     }
 
+    /** What the device has to keep of the page. All of an attempt that is made offline is there anyway. */
+    private findUnkept(): AddonModQuizUnkept[] | undefined {
+        const play = this.shown.play();
+        const isKept = !!play && !play.offline && !this.sites.getCurrentSite()?.isOfflineDisabled();
+        if (!isKept || !this.autoSave.isTouched() || !this.shown.form()) {
+            return undefined;
+        }
+        const changes = this.look();
+        // Of what no field shows, nobody can tell whether it has changed.
+        const isHidden = (slot: number) => this.types.hidesAnswers(this.findQuestion(slot)!);
+
+        return changes.take(changes.getUnsaved()).map(({ slot, text }) => ({
+            slot,
+            state: [changes.countFiles(slot), isHidden(slot) && Date.now(), text].join(),
+        }));
+    }
+
+    /** Gives what stores the answers to some questions as they are now, once that can be done. */
+    private async prepareToKeep(slots: readonly number[]): Promise<() => Promise<void>> {
+        const play = this.shown.play()!;
+        const all = this.read();
+        const versions = this.getVersions(all);
+        const isWanted = ([name]: [string, unknown]): boolean => {
+            const slot = getQuestionSlotFromName(name);
+
+            // Files that are on the site stay as they are there, whatever becomes of them elsewhere.
+            return slots.includes(slot) && (!name.endsWith('_attachments') || this.changes.hasNewFiles(slot));
+        };
+        const answers = Object.fromEntries(Object.entries(all).filter(isWanted));
+        const questions = this.shown.questions().filter(({ slot }) => slots.includes(slot));
+        const missing = questions.flatMap((question) => this.findMissing(question, answers)).filter(isWanted);
+        await Promise.all(questions.map((question) => this.types.prepareAnswers(question, answers, true, this.getOwner())));
+
+        return () => this.offline.keepAnswers(play, { ...Object.fromEntries(missing), ...answers }, versions);
+    }
+
+    /** All that the site may have of the questions of which it lacks something. */
+    private getVersions(all: CoreQuestionAnswers): CoreQuestionAnswers[] {
+        const bySlot = this.offline.classifyAnswersInQuestions(all);
+        const versions: CoreQuestionAnswers[] = [];
+        for (const slot of this.changes.getUnsaved()) {
+            const prefix = bySlot.get(slot)?.prefix ?? '';
+            this.changes.getVersions(slot).forEach(({ answers }, index) => {
+                const named = Object.entries(toSiteValues(answers)).map(([name, value]) => [prefix + name, value]);
+                versions[index] = { ...versions[index], ...Object.fromEntries(named) };
+            });
+        }
+
+        return versions;
+    }
+
     /**
      * The fields of a question that are not on screen yet, as the site has them: it would take one that is missing for one that was
      * emptied. Nobody waits for them, since what they need may never come.
      */
-    private findMissing({ html, slot }: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): [string, unknown][] {
+    private findMissing(
+        { html, slot }: AddonModQuizQuestionWSData,
+        answers: CoreQuestionAnswers,
+    ): [string, CoreQuestionAnswers[string]][] {
         return this.shown.list()?.isReady(slot)
             ? []
             : Object.entries(this.helper.getAnswersFromForm(convertToElement(html))).filter(([name]) => !(name in answers));

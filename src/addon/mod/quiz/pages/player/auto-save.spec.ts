@@ -3,7 +3,7 @@ import type { CoreLoggerInstance } from '@providers/logger';
 import { AddonModQuizAutoSave } from './auto-save';
 
 describe('Answers that are saved on the way', () => {
-    const page = { hasUnsaved: vi.fn(), hasSavable: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn() };
+    const page = { hasUnsaved: vi.fn(), hasSavable: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn(), keep: vi.fn() };
     /** What is on screen, what is saved, and whether files are still on their way up. */
     let answer: string;
     let saved: string;

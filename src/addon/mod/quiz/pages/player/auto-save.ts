@@ -13,11 +13,13 @@ export interface AddonModQuizAnswersPage {
     canSave(): boolean;
     /** Seconds from a change until it is saved; nothing if that would be too late. */
     getDelay(): number | undefined;
+    /** Has the device keep what is not saved yet. */
+    keep(): void;
 }
 
 /** Milliseconds between two looks at the answers. */
 const CHECK_CHANGES_INTERVAL = 5000;
-/** What costs no request is saved so soon after a change: who is on the road may lose the app at any moment. */
+/** What costs no request is done so soon after a change: who is on the road may lose the app at any moment. */
 const SOON = 500;
 
 /**
@@ -31,6 +33,7 @@ export class AddonModQuizAutoSave {
     /** There from the first touch on. */
     private looks?: ReturnType<typeof setInterval>;
     private pending?: ReturnType<typeof setTimeout>;
+    private keeping?: ReturnType<typeof setTimeout>;
     /** Savings go one after another, so that older answers never arrive last. */
     private running = Promise.resolve();
     /** Counts the pages. What comes back late from one says nothing about the next. */
@@ -55,11 +58,14 @@ export class AddonModQuizAutoSave {
         if (this.pending === undefined && this.page.getDelay() === 0) {
             this.setAutoSaveTimer(SOON);
         }
+        this.keeping ??= setTimeout(() => this.keep(), SOON);
     }
 
     /** Ends the work on a page: what it holds is handed in, or given up. */
     stopCheckChangesProcess(): void {
         this.cancelAutoSave();
+        clearTimeout(this.keeping);
+        this.keeping = undefined;
         clearInterval(this.looks);
         this.looks = undefined;
         document.removeEventListener('visibilitychange', this.saveWhenHidden);
@@ -108,7 +114,14 @@ export class AddonModQuizAutoSave {
         return this.isTouched() && this.page.hasSavable();
     }
 
+    private keep(): void {
+        clearTimeout(this.keeping);
+        this.keeping = undefined;
+        this.page.keep();
+    }
+
     private checkChanges(): void {
+        this.keep();
         if (this.pending === undefined && this.canSaveMore()) {
             this.setAutoSaveTimer();
         }
@@ -153,7 +166,11 @@ export class AddonModQuizAutoSave {
 
     /** A phone may end an app that is not on screen at any time. */
     private readonly saveWhenHidden = () => {
-        if (document.hidden && this.page.canSave()) {
+        if (!document.hidden) {
+            return;
+        }
+        this.keep();
+        if (this.page.canSave()) {
             void this.saveNow();
         }
     };

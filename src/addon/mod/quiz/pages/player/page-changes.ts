@@ -1,6 +1,8 @@
 import { getQuestionSlotFromName, removeQuestionPrefix } from '@core/question/classes/names';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 
+const MOST_LOST = 5;
+
 /** A question as it was at some moment. */
 export interface AddonModQuizVersion {
     slot: number;
@@ -29,6 +31,8 @@ interface Entry {
     saved?: AddonModQuizVersion;
     /** What left last, as long as nobody knows whether it arrived. */
     sent?: AddonModQuizVersion;
+    /** What left before it, as far as nobody knows of that either. The last ones are enough. */
+    lost: AddonModQuizVersion[];
     /** Whether that, or something that left before it, may have taken the place of what was there. */
     isUnsure?: boolean;
 
@@ -152,9 +156,9 @@ export class AddonModQuizPageChanges {
 
     /** All that the site may have of a question from this page. */
     getVersions(slot: number): AddonModQuizVersion[] {
-        const { handedIn, saved, sent } = this.entries.get(slot) ?? {};
+        const { handedIn, lost = [], saved, sent } = this.entries.get(slot) ?? {};
 
-        return [handedIn, saved, sent].filter((version) => version !== undefined);
+        return [handedIn, saved, ...lost, sent].filter((version) => version !== undefined);
     }
 
     /** The questions as they are now, for `noteLeaving`. */
@@ -170,6 +174,9 @@ export class AddonModQuizPageChanges {
         return taken.map(({ slot, text }) => {
             const entry = this.entries.get(slot) ?? this.open(slot);
             entry.isUnsure ||= entry.isHidden || (entry.saved ?? entry.handedIn)?.text !== text;
+            if (entry.sent && entry.sent.text !== text) {
+                entry.lost = [...entry.lost, entry.sent].slice(-MOST_LOST);
+            }
             entry.sent = { slot, text, files: entry.uploaded, answers: getAnswers(slot) };
             entry.isHidden = false;
 
@@ -185,6 +192,7 @@ export class AddonModQuizPageChanges {
             if (entry?.sent === version) {
                 Object.assign(entry, {
                     sent: undefined,
+                    lost: [],
                     isUnsure: false,
                     saved: undefined,
                     [isOnlySaved ? 'saved' : 'handedIn']: version,
@@ -218,7 +226,7 @@ export class AddonModQuizPageChanges {
     }
 
     private open(slot: number): Entry {
-        const entry = { text: '', time: this.getTime(), files: 0, uploaded: 0, isHidden: false };
+        const entry = { text: '', time: this.getTime(), files: 0, uploaded: 0, isHidden: false, lost: [] };
         this.entries.set(slot, entry);
 
         return entry;

@@ -280,9 +280,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
+            const isCurrent = play.offline || !(await this.sendLeft());
             const [{ endtime }] = await Promise.all([
                 access,
-                page
+                page && isCurrent
                     ? this.showPage(attempt.currentpage, page)
                     : this.canReturn()
                       ? this.loadPage(attempt.currentpage)
@@ -398,6 +399,18 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.editing?.end();
         this.editing = undefined;
         await this.utils.ignoreErrors(this.sync.syncActivity(this.quizId(), this.siteId));
+    }
+
+    /** Sends what the site did not get before the app was closed, since the page shows what it has. Gives whether there was anything. */
+    private async sendLeft(): Promise<boolean> {
+        if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
+            return false;
+        }
+        await this.sendStored();
+        this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
+        await this.editing.ready;
+
+        return true;
     }
 
     /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
@@ -659,7 +672,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async close(): Promise<void> {
         const { attempt, offline, quiz } = this.play()!;
         this.isOver = true;
-        this.autoSave.stopCheckChangesProcess();
+        void this.answers.end();
         await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
         const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced };

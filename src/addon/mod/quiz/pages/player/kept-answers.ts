@@ -1,0 +1,81 @@
+import type { CoreLoggerInstance } from '@providers/logger';
+
+/** A question that would lose something if the app went now, with what tells its state from others. */
+export interface AddonModQuizUnkept {
+    slot: number;
+    state: string;
+}
+
+/** The page of an attempt, and where its answers are kept. */
+export interface AddonModQuizKeptPage {
+    /** Gives nothing if that cannot be told now. */
+    findUnkept(): AddonModQuizUnkept[] | undefined;
+    /** Gives what stores the answers to some questions as they are now, once that can be done. */
+    prepare(slots: readonly number[]): Promise<() => Promise<void>>;
+    forget(slots: readonly number[]): Promise<void>;
+}
+
+/** Keeps on the device what people answer online, as long as the site does not have it: they close the app to get the line back. */
+export class AddonModQuizKeptAnswers {
+    isOver = false;
+
+    /** The state in which questions are kept; empty if that failed. */
+    private readonly kept = new Map<number, string>();
+    private running = Promise.resolve();
+
+    constructor(
+        private readonly page: AddonModQuizKeptPage,
+        private readonly logger: CoreLoggerInstance,
+    ) {}
+
+    /** Has the device keep what is new, and forget what the site has by now. Completes when that is done. Never fails. */
+    update(): Promise<void> {
+        const unkept = this.isOver ? [] : this.page.findUnkept();
+        if (!unkept) {
+            return this.running;
+        }
+        const changed = unkept.filter(({ slot, state }) => this.kept.get(slot) !== state);
+        const arrived = [...this.kept.keys()].filter((kept) => !unkept.some(({ slot }) => slot === kept));
+        if (changed.length) {
+            changed.forEach(({ slot, state }) => this.kept.set(slot, state));
+            const preparing = this.page.prepare(changed.map(({ slot }) => slot));
+            this.run(
+                async () => (await preparing)(),
+                () => changed.forEach(({ slot }) => this.kept.set(slot, '')),
+            );
+            preparing.catch(() => undefined);
+        }
+        if (arrived.length) {
+            arrived.forEach((slot) => this.kept.delete(slot));
+            this.run(
+                () => this.page.forget(arrived),
+                () => arrived.forEach((slot) => this.kept.set(slot, '')),
+            );
+        }
+
+        return this.running;
+    }
+
+    /** Another page is on screen. What the site has not got of the one before stays. */
+    leavePage(): Promise<void> {
+        const done = this.update();
+        this.kept.clear();
+
+        return done;
+    }
+
+    /** Nothing more can be answered, and what the site has not got is kept at hand elsewhere. */
+    end(): Promise<void> {
+        this.isOver = true;
+
+        return this.update();
+    }
+
+    private run(work: () => Promise<void>, noteFailure: () => void): void {
+        this.running = this.running.then(work).catch((error) => {
+            // Such as on a full device. The answers are on screen all the same, and on their way.
+            this.logger.warn('Cannot keep answers on the device.', error);
+            noteFailure();
+        });
+    }
+}
