@@ -29,7 +29,7 @@ async function read(site: RunningDemoSite, page = 0): Promise<string> {
         state === 'inprogress'
             ? ['mod_quiz_get_attempt_data', { attemptid, page, preflightdata: [] }]
             : ['mod_quiz_get_attempt_review', { attemptid, page }];
-    const { questions } = (await site.control.act('student', call as string, data as object)) as {
+    const { questions } = (await site.control.act('student', call as string, data as Record<string, unknown>)) as {
         questions: { html: string }[];
     };
 
@@ -146,5 +146,5 @@ test('a photo on its way up, and the text beside it, are in the essay after the 
     await start(again);
     await open(again, site, 'Go on with your attempt');
     await expect(player(again).getByText('chart.jpg')).toBeVisible();
-    await expect(player(again).getByRole('textbox')).toHaveText('North, for the wind.');
+    await expect(player(again).getByRole('textbox')).toHaveValue('North, for the wind.');
 });

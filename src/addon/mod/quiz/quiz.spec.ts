@@ -815,6 +815,55 @@ describe('An attempt that is made offline', () => {
         );
     });
 
+    describe('as long as the site lacks something, also of one that is made online,', () => {
+        const offline = () => TestBed.inject(AddonModQuizOfflineProvider);
+        const begin = async () => {
+            const play = { ...(await takeAway(LIGHTS)), offline: false };
+            setOnline(true);
+            const { choose, page, prefix } = await showPage(play);
+            const getKept = async () => (await offline().getAnswers(play.attempt.id))[`${prefix}1_answer`];
+            const answerAndWait = async (value: string) => {
+                choose(1, value);
+                page.autoSave.noteChange();
+                await vi.waitFor(async () => expect(await getKept()).toBe(value));
+            };
+
+            return { answer: answerAndWait, page, play, prefix };
+        };
+        const isForgotten = async ({ attempt, quiz }: AddonModQuizPlay) =>
+            vi.waitFor(async () =>
+                expect([
+                    await offline().getAttemptsOfQuiz(quiz.id),
+                    await offline().getAnswers(attempt.id),
+                    await offline().getSent(attempt.id),
+                ]).toEqual([[], {}, []]),
+            );
+
+        it('keeps that, and nothing afterwards', async () => {
+            const { answer: choose, page, play } = await begin();
+            await choose('1');
+            expect(await quizzes().isLastAttemptOfflineUnfinished(play.quiz)).toBe(false);
+            await page.autoSave.saveNow();
+            await isForgotten(play);
+            page.autoSave.stopCheckChangesProcess();
+        });
+
+        it('brings the last answer there after the app was killed, also if an earlier one had arrived unheard', async () => {
+            const { answer: choose, page, play, prefix } = await begin();
+            await choose('0');
+            tests.site.control.fail('truncated', 'mod_quiz_save_attempt');
+            await page.autoSave.saveNow();
+            await choose('1');
+            page.autoSave.stopCheckChangesProcess();
+            tests.site.control.behave();
+            expect(await sync(play)).toMatchObject({ warnings: [] });
+            const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, fresh);
+            const chosen = convertToElement(questions[0].html).querySelector(`[name="${prefix}1_answer"][checked]`);
+            expect(chosen?.getAttribute('value')).toBe('1');
+            await isForgotten(play);
+        });
+    });
+
     it('is given back by the words of what was chosen when the quiz is hidden before it arrives', async () => {
         const play = await takeAway(LIGHTS);
         const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
