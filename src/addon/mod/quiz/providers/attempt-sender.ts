@@ -427,7 +427,8 @@ export class AddonModQuizAttemptSender {
                 continue;
             }
             // The site may have taken what this device sent before, and the device never heard of it.
-            const isNewest = isUntouched || (isOnline && isOnSite(own)) || sent.some((version) => isOnSite(version.get(slot)?.answers));
+            const isNewest =
+                isUntouched || (isOnline && isOnSite(own)) || sent.some((version) => isOnSite(version.get(slot)?.answers));
             if (!isOpen || !isNewest) {
                 overtaken.add(slot);
                 continue;

@@ -16,6 +16,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { isOutOfSequence } from '../../providers/attempt-sender';
+import { AddonModQuizEndings } from '../../providers/endings';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
@@ -79,6 +80,7 @@ export class AddonModQuizAnswers {
     private readonly app = inject(CoreAppProvider);
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly endings = inject(AddonModQuizEndings);
     private readonly found = inject(AddonModQuizFoundAnswers);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly network = inject(DeviceNetwork);
@@ -98,7 +100,7 @@ export class AddonModQuizAnswers {
                     .some(
                         (slot) => this.changes.isUploaded() || this.shown.play()!.offline || !this.changes.hasOnlyNewFiles(slot),
                     ),
-            save: () => this.saveOnTheWay(),
+            save: () => this.endings.bring(() => this.saveOnTheWay()),
             canSave: () => this.canSave(),
             getDelay: () => this.getSaveDelay(),
             keep: () => void this.kept.update(),
@@ -191,7 +193,7 @@ export class AddonModQuizAnswers {
 
     /** Makes a page that stays on screen after it was handed in fit for more answers. Tries until the site is reached. Never fails. */
     catchUp(): Promise<void> {
-        this.catchingUp ??= this.followUntilThere().finally(() => (this.catchingUp = undefined));
+        this.catchingUp ??= this.endings.bring(() => this.followUntilThere()).finally(() => (this.catchingUp = undefined));
 
         return this.catchingUp;
     }
