@@ -622,6 +622,45 @@ describe('An attempt that is made offline', () => {
         expect(await late.keep(play, last, true)).toBe(false);
     });
 
+    it('is closed by nobody who asks the site about it before its last answers are there', async () => {
+        const play = await takeAway(LIGHTS);
+        const { attempt, quiz } = play;
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const timeclose = Math.floor(Date.now() / 1000) - 5;
+        tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
+        const site = await TestBed.inject(CoreSitesProvider).getSite();
+        const key = quizzes().records.getAnswerKey(quiz.id, 'mod_quiz_get_attempt_access_information');
+        await site.changeStored<{ endtime: number }>(key, (answer) => (answer.endtime = timeclose));
+        setOnline(true);
+        tests.site.control.forgetRequests();
+
+        const attemptid = attempt.id;
+        const ask = (method: string, data: object) => site.read(`mod_quiz_${method}`, data, { getFromCache: false });
+        const latest = { readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+        const [attempts, ...others] = await Promise.allSettled([
+            // Screens show what is stored.
+            quizzes().getUserAttempts(quiz.id, latest),
+            quizzes().getAttemptAccessInformation(quiz.id, 0, latest),
+            quizzes().getCombinedReviewOptions(quiz.id, latest),
+            quizzes().getAttemptSummary(attemptid, {}, latest),
+            quizzes().getUserAttempts(quiz.id, fresh),
+            quizzes().getAttemptReview(attemptid),
+            quizzes().startAttempt(quiz.id),
+            quizzes().turnPage(attemptid, 0, {}),
+            quizzes().processAttemptOnline(attemptid, {}, {}),
+            // Scripts of sites go past the services.
+            ask('get_user_attempts', { quizid: quiz.id, status: 'unfinished' }),
+            ask('get_attempt_data', { attemptid, page: 0, preflightdata: [] }),
+        ]);
+        expect(attempts).toMatchObject({ value: [{ id: attemptid, state: 'inprogress' }] });
+        expect(others.map(({ status }) => status)).toEqual([...Array(3).fill('fulfilled'), ...Array(7).fill('rejected')]);
+        expect(tests.site.control.calls()).toEqual([]);
+
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect((await getMarks(play))[0]).toBe('gradedright');
+    });
+
     it('is not taken for handed in when it was abandoned before it came', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });

@@ -6,7 +6,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { AsyncVariable } from '@singletons/async-context';
 
 import { AddonModQuizProvider } from './quiz';
-import { AddonModQuizOfflineProvider } from './quiz-offline';
+import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
 
 /** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
 export const ON_THE_WAY = 10_000;
@@ -15,12 +15,6 @@ export const GRACE = 60_000;
 
 /** What lets a site look at an attempt. That closes one whose time is up. */
 const LOOKS = /_attempts?(_|$)|_review_options$/;
-
-/** An attempt of which the device has answers that the site may lack. */
-export interface AddonModQuizUnsentAttempt {
-    id: number;
-    quizid: number;
-}
 
 /** Whether the time for an attempt is up right now, by the milliseconds that are left. */
 export const isEnding = (left: number): boolean => left < ON_THE_WAY && left > -GRACE;
@@ -37,20 +31,6 @@ export class AddonModQuizEndings implements CoreSiteGuard {
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly bringing = new AsyncVariable<true>();
-    private readonly keepers = new Set<(siteId: string) => AddonModQuizUnsentAttempt[] | Promise<AddonModQuizUnsentAttempt[]>>([
-        (siteId) => this.offline.getAllAttempts(siteId),
-    ]);
-
-    /**
-     * Adds a place where answers are that the site may lack. Gives the operation that takes it away.
-     *
-     * @param find Gives the attempts that they belong to.
-     */
-    addKeeper(find: (siteId: string) => AddonModQuizUnsentAttempt[] | Promise<AddonModQuizUnsentAttempt[]>): () => void {
-        this.keepers.add(find);
-
-        return () => this.keepers.delete(find);
-    }
 
     /** Does what brings answers to the site, and may ask it whatever that needs. */
     bring<Result>(work: () => Result): Result {
@@ -64,7 +44,7 @@ export class AddonModQuizEndings implements CoreSiteGuard {
             return undefined;
         }
         try {
-            const unsent = await this.findUnsent(siteId);
+            const unsent = await this.offline.getAllAttempts(siteId);
             const concerned = unsent.filter((attempt) =>
                 quizid === undefined ? attempt.id === Number(attemptid) : attempt.quizid === Number(quizid),
             );
@@ -86,7 +66,7 @@ export class AddonModQuizEndings implements CoreSiteGuard {
 
     /** Milliseconds until the time for an attempt is up, by default as far as the device knows. */
     async getTimeLeft(
-        { id, quizid }: AddonModQuizUnsentAttempt,
+        { id, quizid }: Pick<AddonModQuizAttemptDBRecord, 'id' | 'quizid'>,
         siteId: string,
         readingStrategy = CoreSitesReadingStrategy.OnlyCache,
     ): Promise<number> {
@@ -94,10 +74,6 @@ export class AddonModQuizEndings implements CoreSiteGuard {
         const access = await this.quizzes.getAttemptAccessInformation(quizid, id, options).catch(() => undefined);
 
         return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
-    }
-
-    private async findUnsent(siteId: string): Promise<AddonModQuizUnsentAttempt[]> {
-        return (await Promise.all([...this.keepers].map((find) => find(siteId)))).flat();
     }
 }
 

@@ -54,7 +54,7 @@ import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
-import { ON_THE_WAY } from '../../providers/endings';
+import { AddonModQuizEndings, ON_THE_WAY } from '../../providers/endings';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -168,6 +168,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly changes = inject(ChangeDetectorRef);
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly endings = inject(AddonModQuizEndings);
     private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
     private readonly late = inject(AddonModQuizLateAnswers);
@@ -512,7 +513,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** The countdown has come to its end. */
-    protected async endByTime(): Promise<void> {
+    protected endByTime(): Promise<void> {
+        return this.endings.bring(() => this.endNow());
+    }
+
+    private async endNow(): Promise<void> {
         const last = this.readLast();
         if (this.clock.isKnown(this.siteId) && !this.isPast()) {
             // The site has told its time since the countdown began.
@@ -638,7 +643,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             isLikely = isWhole && isInTime && (hasFiles || !how.timeUp);
         } catch (error) {
-            const isAsked = !how.timeUp || this.utils.isWebServiceError(error);
+            // Asked after the end, the site would close what it may not have got.
+            const isAsked = this.utils.isWebServiceError(error) || (!how.timeUp && !this.isPast(ON_THE_WAY));
             if (!isAsked || !(await this.isOverOnSite())) {
                 throw error;
             }
@@ -747,7 +753,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 // The form may still hold the questions before those that came a moment ago: they would be handed in again.
                 this.changes.detectChanges();
 
-                return task();
+                return this.endings.bring(task);
             });
             await (this.play()!.offline ? work : this.dom.explainSilence(work));
         } finally {
