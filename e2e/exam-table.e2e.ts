@@ -166,8 +166,10 @@ async function take(
         await goTo(app, place);
         note(`at ${place}`);
     };
-    const going = write().catch((error) => note(String(error)));
-    const behaving = behave();
+    const noteFailure = (error: unknown) => note(String(error));
+    const going = write().catch(noteFailure);
+    // It may go on after the answers are there.
+    void behave().catch(noteFailure);
     const hasAll = () => readAttempt(site).answers.includes('Reef knot');
     await expect
         .poll(() => hasAll() || readAttempt(site).state === 'finished' || Date.now() > over + 70_000, { intervals: [250] })
@@ -182,8 +184,11 @@ async function take(
         );
         await app.screenshot({ path: test.info().outputPath('lost.png') });
     }
-    await Promise.race([going, new Promise((resolve) => setTimeout(resolve, 1000))]);
-    void behaving;
+    await going;
+    if (hasAll() && place === 'quiz') {
+        await expect(quizPage(app).getByText('Finished').or(app.locator('page-addon-mod-quiz-review')).first()).toBeVisible();
+        await expect(quizPage(app).locator('core-refused-work section')).toHaveCount(0);
+    }
 
     return hasAll() ? [] : log;
 }
