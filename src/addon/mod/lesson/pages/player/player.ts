@@ -139,7 +139,7 @@ export class AddonModLessonPlayerPage implements OnInit {
         return typeof address === 'string' ? Number(this.urls.extractUrlParams(address)['pageid'] ?? 0) : 0;
     });
     protected readonly activityLink = computed(() => String(this.end()?.['activitylink']?.value ?? ''));
-    protected readonly hasMenu = computed(() => isSet(this.page()?.displaymenu) || !!this.lesson()?.mediafiles?.length);
+    protected readonly hasMenu = computed(() => this.hasPageList() || !!this.lesson()?.mediafiles?.length);
     protected readonly box = computed(() => {
         const lesson = this.lesson();
 
@@ -148,6 +148,9 @@ export class AddonModLessonPlayerPage implements OnInit {
             : undefined;
     });
     protected readonly isOffline = computed(() => !!this.run() && this.run()!.isOffline());
+    /** Whether the retake has ended without the site, which takes it only for a while. Then it leaves at once, and nobody goes back. */
+    private readonly isLeaving = computed(() => !!this.end() && this.isOffline() && !!this.lesson()?.timelimit);
+    private readonly hasPageList = computed(() => isSet(this.page()?.displaymenu) && !this.isLeaving());
 
     protected readonly run = signal<AddonModLessonRetake | undefined>(undefined);
     private readonly questionForm = viewChild(AddonModLessonQuestionComponent);
@@ -181,6 +184,9 @@ export class AddonModLessonPlayerPage implements OnInit {
             .onConnect()
             .pipe(takeUntilDestroyed())
             .subscribe(() => this.isOutOfTime && void this.timeUp());
+        const noteSent = ({ activityId }: { activityId: string }) =>
+            Number(activityId) === this.lessonId() && this.isLeaving() && this.run()!.isOffline.set(false);
+        this.screen.on(AddonModLessonSyncProvider.AUTO_SYNCED, noteSent, this.siteId);
     }
 
     ngOnInit(): void {
@@ -306,7 +312,7 @@ export class AddonModLessonPlayerPage implements OnInit {
 
     protected async openMenu(): Promise<void> {
         const current = this.end() ? undefined : this.page()?.page.id;
-        const load = isSet(this.page()?.displaymenu) ? () => this.run()!.getPages() : undefined;
+        const load = this.hasPageList() ? () => this.run()!.getPages() : undefined;
         const params = { lesson: this.lesson()!, courseId: this.courseId(), current, load };
         const pageId = await this.modals.open('AddonModLessonMenuModalPage', params, { lateral: true });
         const isChosen = pageId !== undefined && pageId !== current;
@@ -416,6 +422,9 @@ export class AddonModLessonPlayerPage implements OnInit {
         this.messages.set(messages);
         this.outcome.set(undefined);
         this.end.set(data);
+        if (this.isLeaving()) {
+            this.editing?.end();
+        }
         await this.sender.noteSent('lesson', this.courseId(), this.siteId);
         this.scrollToTop();
     }
