@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular/platform';
 import { Subject } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
@@ -71,6 +72,22 @@ describe('CoreCronDelegate', () => {
         expect([count('b'), count('c')]).toEqual([0, 1]);
         await pass(2 * MINUTE);
         expect(count('b')).toBe(1);
+    });
+
+    it('does at once what became due while the device slept, when somebody is back', async () => {
+        cron.register(handler('a'));
+        cron.register(handler('rare', { getInterval: () => 600 * MINUTE }));
+        await pass(0);
+        vi.setSystemTime(Date.now() + 480 * MINUTE);
+        await pass(0);
+        expect([count('a'), count('rare')]).toEqual([1, 1]);
+        const { resume } = TestBed.inject(Platform);
+        resume.next();
+        resume.next();
+        await pass(0);
+        expect([count('a'), count('rare')]).toEqual([2, 1]);
+        await pass(5 * MINUTE);
+        expect(count('a')).toBe(3);
     });
 
     it('tries again soon after a failure, and does not let a stuck run hold up the others', async () => {

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 
 import { CoreAppSchema } from '@classes/schemas';
 import { DeviceNetwork } from '@device/network';
@@ -74,6 +75,8 @@ export class CoreCronDelegate {
     private readonly appDB = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(CoreCronDelegate.SCHEMA).catch(() => undefined);
     private readonly handlers = new Map<string, CoreCronHandler>();
+    /** When the next run of each is due, by the clock. Timers stand still while a device sleeps. */
+    private readonly due = new Map<string, number>();
     /**
      * End when the last run that was asked for has ended: one for the timer, and one for each account that a user synchronises, who
      * should not wait for the sites of others.
@@ -84,6 +87,7 @@ export class CoreCronDelegate {
         inject(DeviceNetwork)
             .onConnect()
             .subscribe(() => this.startNetworkHandlers());
+        inject(Platform).resume.subscribe(() => this.catchUp());
 
         if (CoreAppProvider.isAutomated()) {
             Object.assign(window, { cronProvider: this });
@@ -211,13 +215,8 @@ export class CoreCronDelegate {
 
         // Much may have happened while the last time was read.
         if (!handler.timeout && handler.running) {
-            handler.timeout = setTimeout(
-                () => {
-                    handler.timeout = undefined;
-                    this.checkAndExecuteHandler(name).catch(() => undefined);
-                },
-                Math.max(wait, 0),
-            );
+            this.due.set(name, Date.now() + wait);
+            handler.timeout = setTimeout(() => this.runDue(name, handler), Math.max(wait, 0));
         }
     }
 
@@ -270,6 +269,20 @@ export class CoreCronDelegate {
                 this.startHandler(name);
             }
         }
+    }
+
+    /** Does what became due while nobody was there. */
+    private catchUp(): void {
+        for (const [name, handler] of this.handlers) {
+            if (handler.timeout && Date.now() >= this.due.get(name)!) {
+                this.runDue(name, handler);
+            }
+        }
+    }
+
+    private runDue(name: string, handler: CoreCronHandler): void {
+        this.clearTimer(handler);
+        this.checkAndExecuteHandler(name).catch(() => undefined);
     }
 
     private async runHandler(name: string, force: boolean, siteId?: string): Promise<void> {
