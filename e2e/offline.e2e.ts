@@ -10,7 +10,7 @@ import { startDemoSite } from '../demo-site/server.ts';
 import { appFolder, buildWorker, listFiles } from '../tools/build.ts';
 import { protectPage } from '../tools/page.ts';
 import { serveApp } from '../tools/serve.ts';
-import { addSite, appIsKept, dialog } from './support.ts';
+import { addSite, appIsKept, dialog, logInAs, openActivity, useDemoSite } from './support.ts';
 
 let folder: string;
 let server: Server;
@@ -243,6 +243,45 @@ test(
             return new Promise((resolve) => (navigator.serviceWorker.onmessage = ({ data }) => resolve(data.type)));
         });
         expect(answer).toBe('claimed');
+        await site.close();
+    },
+);
+
+test(
+    'a new build leaves alone whoever is in the middle of something, and then opens the page that they were on',
+    { tag: '@chromium' },
+    async ({ page, context }) => {
+        const site = await startDemoSite({ port: 0, quiet: true });
+        await useDemoSite(context, site);
+        await page.clock.install();
+        const one = publish('One');
+        await page.goto(address);
+        await page.getByRole('button', { name: 'Skip' }).click();
+        await logInAs(page, site);
+        await isInPlace(page, one);
+        await isInPlace(page, publish('Two'));
+        const workOnPaper = () => page.clock.fastForward('01:01:00');
+
+        for (const [name, player, button] of [
+            ['Do you know the tides?', 'page-addon-mod-quiz-player', 'Next'],
+            ['Into the harbour at night', 'page-addon-mod-lesson-player', 'The charts'],
+        ]) {
+            const activity = await openActivity(page, site, name);
+            await activity.getByRole('button', { name: /^Start/ }).click();
+            await expect(page.locator(player).getByRole('button', { name: button })).toBeVisible();
+            await workOnPaper();
+            await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+            await page.clock.runFor(2 * 60_000);
+            await expect(page.locator(player)).toBeVisible();
+            await expect(page.locator('html')).toHaveAttribute('data-build', 'One');
+            await page.locator(player).getByRole('button', { name: 'Back' }).click();
+            await expect(page.locator(player)).toHaveCount(0);
+        }
+
+        await openActivity(page, site, 'Why there are tides');
+        await workOnPaper();
+        await expect(page.locator('html')).toHaveAttribute('data-build', 'Two');
+        await expect(page.locator('page-core-course-module-index ion-title')).toContainText('Why there are tides');
         await site.close();
     },
 );

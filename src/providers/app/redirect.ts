@@ -21,9 +21,11 @@ export class CoreRedirectStore {
 
     store(siteId: string, page: string, params: Record<string, unknown> | ''): void {
         try {
+            // First, since what cannot be written so must not leave a page with the parameters of another one.
+            const text = JSON.stringify(params);
             this.storage.set('CoreRedirectSiteId', siteId);
             this.storage.set('CoreRedirectState', page);
-            this.storage.set('CoreRedirectParams', JSON.stringify(params));
+            this.storage.set('CoreRedirectParams', text);
             this.storage.set('CoreRedirectTime', String(Date.now()));
         } catch {
             // A full or forbidden storage only costs the redirect.

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
-import { hasBegunForm } from '@navigation/unsaved-form';
+import { hasBegunAnything } from '@navigation/has-begun';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -30,7 +30,7 @@ export class CoreSiteUpdateNotice {
 
     /** Nobody is thrown out of an exam, or loses what they write. Who goes on learns of it later: this is found out again and again. */
     async mustWait(): Promise<boolean> {
-        return this.app.isMainMenuOpen() && ((await hasBegunForm()) || (await this.app.getRootNavController().hasBegun()));
+        return this.app.isMainMenuOpen() && (await hasBegunAnything());
     }
 
     /** @param isLoggingOut Whether the user loses an account's session by this. */

@@ -1,17 +1,24 @@
 import { inject, Service } from '@angular/core';
 import { interval, merge } from 'rxjs';
 
+import { CoreRouter, toPage } from '@core/mainmenu/providers/router';
 import { DeviceAppWindow } from '@device/app-window';
-import { hasBegunForm } from '@navigation/unsaved-form';
+import { hasBegunAnything } from '@navigation/has-begun';
+import { CoreAppProvider } from '@providers/app';
 
 /** How long nobody may have touched the app before it starts anew by itself, in milliseconds. */
 const ABSENCE = 60 * 60_000;
 const LOOK_INTERVAL = 60_000;
 
-/** Starts the next build in an app that stays open for days, when nobody is in the middle of something. It is on the device already. */
+/**
+ * Starts the next build in an app that stays open for days, when nobody is in the middle of something, and on the page that was open. It is
+ * on the device already.
+ */
 @Service()
 export class CoreNextBuild {
     private readonly appWindow = inject(DeviceAppWindow);
+    private readonly app = inject(CoreAppProvider);
+    private readonly router = inject(CoreRouter);
     private lastUse = 0;
 
     /** To be called when the next start will be of another build. */
@@ -26,6 +33,8 @@ export class CoreNextBuild {
         }
         merge(interval(LOOK_INTERVAL), this.appWindow.focused).subscribe(async () => {
             if (!(await this.isInUse())) {
+                const place = this.router.getPlace();
+                this.app.storeRedirect(place.siteId ?? '', ...toPage(place));
                 this.appWindow.reload();
             }
         });
@@ -39,7 +48,7 @@ export class CoreNextBuild {
                 'ion-modal, ion-alert, ion-action-sheet, ion-popover, ion-loading, iframe, core-site-plugins-plugin-content',
             ) ||
             [...document.querySelectorAll<HTMLMediaElement>('video, audio')].some(({ paused }) => !paused) ||
-            hasBegunForm()
+            hasBegunAnything()
         );
     }
 }

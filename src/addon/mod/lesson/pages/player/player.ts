@@ -200,7 +200,7 @@ export class AddonModLessonPlayerPage implements OnInit {
 
     /** Whoever looks back, or reads the result, can do so again. */
     hasBegun(): boolean {
-        return !!this.page() && !this.end() && !this.run()?.isReview;
+        return !this.end() && !this.run()?.isReview;
     }
 
     @CoreReads()
