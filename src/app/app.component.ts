@@ -8,7 +8,7 @@ import { CoreStoreBannerComponent } from '@core/platform/components/store-banner
 import { CoreStoreNoticeComponent } from '@core/platform/components/store-notice/store-notice';
 import { CoreStoreAccess } from '@core/platform/providers/store-access';
 import { CoreStoreHealth } from '@core/platform/providers/store-health';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreLoginSession } from '@core/login/providers/session';
 import { CoreLoginStart } from '@core/login/providers/start';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
@@ -85,7 +85,7 @@ export class BrelvoMobileApp {
     private readonly features = inject(CoreFeatures);
     private readonly langProvider = inject(CoreLangProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AppComponent');
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly session = inject(CoreLoginSession);
     private readonly modals = inject(CoreModals);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly storeAccess = inject(CoreStoreAccess);
@@ -161,7 +161,7 @@ export class BrelvoMobileApp {
 
     private async launch(url: string): Promise<void> {
         // Whoever comes with an address is back from the browser, also where its window stood beside the app's.
-        this.loginHelper.waitingForBrowser = false;
+        this.session.waitingForBrowser = false;
         // A new user has none of them yet, and nothing can be opened without.
         void this.features.load();
         const urlSchemes = await this.urlSchemes();
@@ -192,15 +192,15 @@ export class BrelvoMobileApp {
 
     private followSession(platform: Platform): void {
         const events = this.eventsProvider;
-        events.on(CoreEventsProvider.SESSION_EXPIRED, (data) => void this.loginHelper.sessionExpired(data));
-        events.on(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) => this.loginHelper.passwordChangeForced(data.siteId));
-        events.on(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) => this.loginHelper.sitePolicyNotAgreed(data.siteId));
-        events.on(CoreEventsProvider.USER_NOT_FULLY_SETUP, (data) => void this.loginHelper.profileNotComplete(data.siteId));
+        events.on(CoreEventsProvider.SESSION_EXPIRED, (data) => void this.session.sessionExpired(data));
+        events.on(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) => this.session.passwordChangeForced(data.siteId));
+        events.on(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) => this.session.sitePolicyNotAgreed(data.siteId));
+        events.on(CoreEventsProvider.USER_NOT_FULLY_SETUP, (data) => void this.session.profileNotComplete(data.siteId));
 
         const returned = (): void => {
-            this.loginHelper.waitingForBrowser = false;
-            this.loginHelper.checkLogout();
-            void this.loginHelper.checkProfile();
+            this.session.waitingForBrowser = false;
+            this.session.checkLogout();
+            void this.session.checkProfile();
         };
         events.on(CoreEventsProvider.IAB_EXIT, returned);
         platform.resume.subscribe(returned);

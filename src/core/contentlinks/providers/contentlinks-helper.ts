@@ -24,7 +24,7 @@ export class CoreContentLinksHelperProvider {
     private readonly appProvider = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
-    private readonly login = inject(CoreLoginNavigation);
+    private readonly navigation = inject(CoreLoginNavigation);
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly router = inject(CoreRouter);
     private readonly sitesProvider = inject(CoreSitesProvider);
@@ -99,7 +99,7 @@ export class CoreContentLinksHelperProvider {
         const open = async (): Promise<void> => {
             if (action.sites.length === 1) {
                 await this.openIn(action.sites[0], url, action, navCtrl);
-            } else if (await this.login.canLeaveAccount()) {
+            } else if (await this.navigation.canLeaveAccount()) {
                 this.goToChooseSite(url);
             }
         };

@@ -26,7 +26,7 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from '../providers/cron-handler';
-import { CoreLoginHelperProvider } from '../providers/login-helper';
+import { CoreLoginSession } from '../providers/session';
 import { CoreLoginStart } from '../providers/start';
 import { CoreLoginCredentialsPage } from './credentials/credentials';
 import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
@@ -321,7 +321,7 @@ describe('Login pages', () => {
     it('leaves no other account when it hears late that a site tells no policy', async () => {
         await logIn(school.url);
         const policy = Promise.withResolvers<string>();
-        vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'getSitePolicy').mockReturnValue(policy.promise);
+        vi.spyOn(TestBed.inject(CoreLoginSession), 'getSitePolicy').mockReturnValue(policy.promise);
         create(CoreLoginSitePolicyPage);
         await sites.logout();
         const other = await logIn(school.url, 'teacher');

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 
+import type { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -17,7 +18,7 @@ const RESEND = 'core_auth_resend_confirmation_email';
 /** How long the note before the site's password page stays, in milliseconds. */
 const NOTE_TIME = 3000;
 
-/** Shows what a failed login means for the user. Reached through `CoreLoginHelperProvider`. */
+/** Shows what a failed login means for the user. */
 @Service()
 export class CoreLoginErrors {
     private readonly app = inject(CoreAppProvider);
@@ -27,7 +28,7 @@ export class CoreLoginErrors {
     private readonly ws = inject(CoreWSProvider);
     private readonly translate = inject(TranslateService);
 
-    treat(siteUrl: string, error: unknown, username?: string, password?: string): void {
+    treatUserTokenError(siteUrl: string, error: unknown, username?: string, password?: string): void {
         const message = this.textUtils.getErrorMessageFromError(error);
         switch ((error as Partial<CoreWSError> | undefined)?.errorcode) {
             case 'forcepasswordchangenotice':
@@ -76,6 +77,23 @@ export class CoreLoginErrors {
             return;
         }
         await this.resendEmail(siteUrl, username, password);
+    }
+
+    getErrorMessages(
+        required?: string,
+        email?: string,
+        pattern?: string,
+        url?: string,
+        minlength?: string,
+        maxlength?: string,
+        min?: string,
+        max?: string,
+    ): CoreInputErrorsMessages {
+        const keys = { required, requiredTrue: required, email, pattern, url, minlength, maxlength, min, max };
+
+        return Object.fromEntries(
+            Object.entries(keys).flatMap(([name, key]) => (key ? [[name, this.translate.instant(key) as string]] : [])),
+        );
     }
 
     showAppNotice(message: string, stores?: CoreStoreLinks): void {

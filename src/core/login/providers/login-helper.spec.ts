@@ -21,7 +21,13 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from './cron-handler';
+import { CoreLoginErrors } from './login-errors';
 import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginNavigation } from './navigation';
+import { CoreLoginPasswords } from './passwords';
+import { CoreLoginSession } from './session';
+import { CoreLoginSignOn } from './sign-on';
+import { formatProfileFieldsForSignup, getValidIdentityProviders } from './site-settings';
 
 const MENU = 'CoreMainMenuPage';
 const RECONNECT = 'CoreLoginReconnectPage';
@@ -29,6 +35,10 @@ const RECONNECT = 'CoreLoginReconnectPage';
 describe('CoreLoginHelperProvider', () => {
     let school: RunningDemoSite;
     let helper: CoreLoginHelperProvider;
+    let navigation: CoreLoginNavigation;
+    let passwords: CoreLoginPasswords;
+    let session: CoreLoginSession;
+    let signOn: CoreLoginSignOn;
     let stack: TestStack;
     let app: CoreAppProvider;
     let sites: CoreSitesProvider;
@@ -43,6 +53,10 @@ describe('CoreLoginHelperProvider', () => {
         school.control.reset();
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         helper = TestBed.inject(CoreLoginHelperProvider);
+        navigation = TestBed.inject(CoreLoginNavigation);
+        passwords = TestBed.inject(CoreLoginPasswords);
+        session = TestBed.inject(CoreLoginSession);
+        signOn = TestBed.inject(CoreLoginSignOn);
         app = TestBed.inject(CoreAppProvider);
         sites = TestBed.inject(CoreSitesProvider);
         events = TestBed.inject(CoreEventsProvider);
@@ -66,23 +80,23 @@ describe('CoreLoginHelperProvider', () => {
 
     describe('leading to a screen', () => {
         it('gives every page of the login area a sensible way back', async () => {
-            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a' });
+            await navigation.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a' });
             expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
             // Another link to the site leaves what is typed there; the password of another site must not go to this one.
             const form = stack.top;
-            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a', urlToOpen: 'a/x' });
+            await navigation.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a', urlToOpen: 'a/x' });
             expect(stack.top).toBe(form);
             expect(form?.params).toEqual({ siteUrl: 'a', urlToOpen: 'a/x' });
-            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'b' });
+            await navigation.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'b' });
             expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
             expect(stack.top?.params).toEqual({ siteUrl: 'b' });
 
             await logIn(school.url);
-            await helper.goToNoSitePage(undefined, 'CoreLoginSitePage');
+            await navigation.goToNoSitePage(undefined, 'CoreLoginSitePage');
             expect(stack.names).toEqual(['CoreLoginSitesPage', 'CoreLoginSitePage']);
-            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage');
+            await navigation.goToNoSitePage(undefined, 'CoreLoginCredentialsPage');
             expect(stack.names).toEqual(['CoreLoginSitesPage', 'CoreLoginSitePage', 'CoreLoginCredentialsPage']);
-            await helper.goToNoSitePage(undefined, 'CoreLoginSitesPage');
+            await navigation.goToNoSitePage(undefined, 'CoreLoginSitesPage');
             expect(stack.names).toEqual(['CoreLoginSitesPage']);
         });
 
@@ -127,6 +141,31 @@ describe('CoreLoginHelperProvider', () => {
         });
     });
 
+    it('has for scripts of sites whatever they call, though others do the work', async () => {
+        const screens = 'goToAddSite goToNoSitePage goToSiteInitialPage openMainMenu loadSiteAndPage loadPageInMainMenu redirect';
+        const demands =
+            'sessionExpired passwordChangeForced sitePolicyNotAgreed getSitePolicy acceptSitePolicy openInAppForEdit checkLogout ' +
+            'isSiteLoggedOut';
+        const signOns =
+            'isSSOLoginNeeded isSSOEmbeddedBrowser shouldShowSSOConfirm confirmAndOpenBrowserForSSOLogin openBrowserForSSOLogin ' +
+            'openBrowserForOAuthLogin prepareForSSOLogin validateBrowserSSOLogin getOAuthIdFromParams handleSSOLoginAuthentication';
+        const resets =
+            'forgottenPasswordClicked canRequestPasswordReset requestPasswordReset openForgottenPassword openChangePassword';
+        const errors = 'treatUserTokenError showNotConfirmedModal getErrorMessages';
+        const settings =
+            'getLogoUrl getLogoutLabel getDisabledFeatures isFeatureDisabled isEmailSignupDisabled isForgottenPasswordDisabled ' +
+            'getValidIdentityProviders formatProfileFieldsForSignup isFixedUrlSet hasSeveralFixedSites getFixedSites isSiteUrlAllowed';
+        const known = [screens, demands, signOns, resets, errors, settings].join(' ').split(' ');
+        const asScripts = helper as unknown as Record<string, (...args: unknown[]) => unknown>;
+        expect(known.filter((name) => typeof asScripts[name] !== 'function')).toEqual([]);
+
+        expect(asScripts['isFeatureDisabled']('x', { tool_mobile_disabledfeatures: 'x,y' })).toBe(true);
+        await asScripts['goToAddSite'](true);
+        expect(stack.names).toEqual(['CoreLoginSitePage']);
+        helper.waitingForBrowser = true;
+        expect(session.waitingForBrowser).toBe(true);
+    });
+
     it('opens a link after its account has logged in again, without which the site tells nothing', async () => {
         const student = await logIn(school.url);
         await logIn(school.url, 'teacher');
@@ -169,7 +208,7 @@ describe('CoreLoginHelperProvider', () => {
             await vi.waitUntil(() => opened.length);
             const secure = school.url.replace('http:', 'https:');
             const answer = answerTo(opened[0].url, secure);
-            await expect(helper.validateBrowserSSOLogin(answer)).resolves.toEqual({
+            await expect(signOn.validateBrowserSSOLogin(answer)).resolves.toEqual({
                 siteUrl: secure,
                 token: 'token',
                 privateToken: 'private',
@@ -177,14 +216,14 @@ describe('CoreLoginHelperProvider', () => {
                 pageParams: {},
                 ssoUrlParams: {},
             });
-            await expect(helper.validateBrowserSSOLogin(answer)).rejects.toThrow('core.login.signonnotexpected');
+            await expect(signOn.validateBrowserSSOLogin(answer)).rejects.toThrow('core.login.signonnotexpected');
         });
 
         it('takes nothing after a forged answer, not even the right one', async () => {
             await browserLogin();
             await vi.waitUntil(() => opened.length);
-            await expect(helper.validateBrowserSSOLogin('forged:::token')).rejects.toThrow('core.login.signonnotexpected');
-            await expect(helper.validateBrowserSSOLogin(answerTo(opened[0].url))).rejects.toThrow();
+            await expect(signOn.validateBrowserSSOLogin('forged:::token')).rejects.toThrow('core.login.signonnotexpected');
+            await expect(signOn.validateBrowserSSOLogin(answerTo(opened[0].url))).rejects.toThrow();
         });
 
         it('offers the identity providers that the site has and the app may use', async () => {
@@ -197,8 +236,8 @@ describe('CoreLoginHelperProvider', () => {
                 identityproviders: [provider(1), provider(2), provider(3, 'https://elsewhere.example')],
                 tool_mobile_disabledfeatures: 'NoDelegate_IdentityProvider_2',
             };
-            expect(helper.getValidIdentityProviders(config).map(({ name }) => name)).toEqual(['1']);
-            expect(helper.getValidIdentityProviders(config, 'NoDelegate_IdentityProviders')).toEqual([]);
+            expect(getValidIdentityProviders(config).map(({ name }) => name)).toEqual(['1']);
+            expect(getValidIdentityProviders(config, 'NoDelegate_IdentityProviders')).toEqual([]);
 
             await expect(helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}/auth` })).resolves.toBe(
                 false,
@@ -217,8 +256,8 @@ describe('CoreLoginHelperProvider', () => {
             await helper.goToSiteInitialPage();
             const [menu] = stack.controller.pages();
 
-            await Promise.all([helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })]);
-            await helper.sessionExpired({ siteId: 'other' });
+            await Promise.all([session.sessionExpired({ siteId }), session.sessionExpired({ siteId })]);
+            await session.sessionExpired({ siteId: 'other' });
             expect(stack.names).toEqual([MENU, RECONNECT]);
             expect(stack.top?.params).toMatchObject({ siteId, infoSiteUrl: school.url, siteUrl: school.url });
 
@@ -226,7 +265,7 @@ describe('CoreLoginHelperProvider', () => {
             expect(stack.controller.pages()).toEqual([menu]);
 
             // So that nothing is lost there that was being written, whatever else the site asks for.
-            helper.passwordChangeForced(siteId);
+            session.passwordChangeForced(siteId);
             await vi.waitUntil(() => stack.top?.name === 'CoreLoginChangePasswordPage');
             expect(stack.controller.pages()[0]).toBe(menu);
         });
@@ -238,7 +277,7 @@ describe('CoreLoginHelperProvider', () => {
             const elsewhere = { siteUrl: 'https://elsewhere.example', warning: 'core.login.connectionnotencrypted' };
             vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, ...elsewhere });
             const follow = vi.spyOn(sites, 'followSite');
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(stack.names).toEqual([MENU]);
             expect(follow).not.toHaveBeenCalled();
         });
@@ -254,7 +293,7 @@ describe('CoreLoginHelperProvider', () => {
             vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, siteUrl: 'https://moved.example' });
             vi.spyOn(sites, 'followSite').mockResolvedValue(true);
 
-            await Promise.all([helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })]);
+            await Promise.all([session.sessionExpired({ siteId }), session.sessionExpired({ siteId })]);
             expect(tab.names).toEqual(['TestHome', 'TestCourse']);
             expect(tab.top).not.toBe(place);
             expect(insert).toHaveBeenCalledTimes(1);
@@ -269,7 +308,7 @@ describe('CoreLoginHelperProvider', () => {
             });
             const arriving = { id: 1 };
             void tab.controller.push('TestForum', arriving);
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(tab.names).toEqual(['TestHome', 'TestCourse', 'TestForum']);
             expect(tab.controller.pages()[1]).toBe(below);
             expect(insert).toHaveBeenLastCalledWith(3, 'TestForum', arriving, { animate: false });
@@ -284,7 +323,7 @@ describe('CoreLoginHelperProvider', () => {
             const check = await sites.checkSite(school.url);
             vi.spyOn(sites, 'checkSite').mockResolvedValue({ ...check, siteUrl: 'https://moved.example' });
             vi.spyOn(sites, 'followSite').mockRejectedValue(new CoreWSError({ message: 'No way', ...fields }));
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(stack.names).toEqual(names);
             if (names.length === 1) {
                 expect((await overlays.nextAlert()).textContent).toContain('No way');
@@ -309,7 +348,7 @@ describe('CoreLoginHelperProvider', () => {
 
                 return checkSite(url);
             });
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(stack.names).toEqual([MENU]);
         });
 
@@ -317,8 +356,8 @@ describe('CoreLoginHelperProvider', () => {
             const siteId = await logIn(school.url);
             vi.spyOn(sites, 'checkSite').mockReturnValue(new Promise(() => undefined));
             vi.useFakeTimers();
-            void helper.sessionExpired({ siteId });
-            const waited = helper.whenSiteChecked();
+            void session.sessionExpired({ siteId });
+            const waited = session.whenSiteChecked();
             await vi.advanceTimersByTimeAsync(10_000);
             vi.useRealTimers();
             await waited;
@@ -328,16 +367,16 @@ describe('CoreLoginHelperProvider', () => {
             const siteId = await logIn(school.url);
             school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
 
-            const expired = [helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })];
+            const expired = [session.sessionExpired({ siteId }), session.sessionExpired({ siteId })];
             await (await overlays.nextAlert()).press('core.ok');
             await Promise.all(expired);
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(overlays.alerts).toHaveLength(1);
-            expect(helper.waitingForBrowser).toBe(true);
+            expect(session.waitingForBrowser).toBe(true);
             await vi.waitUntil(() => opened.length);
 
-            helper.waitingForBrowser = false;
-            const again = helper.sessionExpired({ siteId });
+            session.waitingForBrowser = false;
+            const again = session.sessionExpired({ siteId });
             await vi.waitUntil(() => overlays.alerts.length === 2);
             await (await overlays.nextAlert()).press('core.cancel');
             await again;
@@ -348,9 +387,9 @@ describe('CoreLoginHelperProvider', () => {
             const siteId = await logIn(school.url);
             school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
             // The mark of the sign-on itself ends after some seconds.
-            const asked = helper.isUser('Jonas Lindqvist');
+            const asked = session.isUser('Jonas Lindqvist');
             const alert = await overlays.nextAlert();
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(overlays.alerts).toHaveLength(1);
             await alert.press('core.yes');
             expect(await asked).toBe(true);
@@ -359,14 +398,14 @@ describe('CoreLoginHelperProvider', () => {
         it('leaves a logged-out account whose site cannot be reached, and only that', async () => {
             const siteId = await logIn(school.url);
             vi.spyOn(sites, 'checkSite').mockRejectedValue(new Error('No way'));
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(sites.isLoggedIn()).toBe(true);
             const alert = await overlays.nextAlert();
             expect(alert.textContent).toContain('No way');
             await alert.dismiss();
 
             await sites.setSiteLoggedOut(siteId, true);
-            await helper.sessionExpired({ siteId });
+            await session.sessionExpired({ siteId });
             expect(sites.isLoggedIn()).toBe(false);
             expect((await overlays.nextAlert()).textContent).toContain('No way');
         });
@@ -376,17 +415,17 @@ describe('CoreLoginHelperProvider', () => {
         const siteId = await logIn(school.url);
         await sites.setSiteLoggedOut(siteId, true);
         await stack.controller.setRoot(RECONNECT);
-        helper.checkLogout();
+        session.checkLogout();
         expect(sites.isLoggedIn()).toBe(true);
 
         await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
         app.startSSOAuthentication();
-        helper.checkLogout();
+        session.checkLogout();
         expect(sites.isLoggedIn()).toBe(true);
 
         app.finishSSOAuthentication();
         await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
-        helper.checkLogout();
+        session.checkLogout();
         expect(sites.isLoggedIn()).toBe(false);
     });
 
@@ -395,26 +434,31 @@ describe('CoreLoginHelperProvider', () => {
         const admitted = vi.fn();
         events.on(CoreEventsProvider.USER_ADMITTED, admitted);
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInApp').mockReturnValue({} as InAppBrowserWindow);
-        const asked = helper.profileNotComplete(siteId);
+        const asked = session.profileNotComplete(siteId);
         await (await overlays.nextAlert()).press('core.ok');
         await asked;
 
         const isOnline = vi.spyOn(app, 'isOnline').mockReturnValue(false);
-        await helper.checkProfile();
+        await session.checkProfile();
         expect(admitted).not.toHaveBeenCalled();
         isOnline.mockRestore();
         // Nor is anybody led away from what the site wants next.
         await stack.controller.setRoot('CoreLoginSitePolicyPage');
-        await helper.checkProfile();
+        await session.checkProfile();
         expect(admitted).not.toHaveBeenCalled();
         await stack.controller.setRoot(MENU);
-        await helper.checkProfile();
+        await session.checkProfile();
         expect(admitted).toHaveBeenCalledOnce();
     });
 
     describe('when a login fails', () => {
         const treat = (errorcode?: string, password?: string) =>
-            helper.treatUserTokenError(school.url, new CoreWSError({ errorcode, message: 'Why' }), 'unconfirmed', password);
+            TestBed.inject(CoreLoginErrors).treatUserTokenError(
+                school.url,
+                new CoreWSError({ errorcode, message: 'Why' }),
+                'unconfirmed',
+                password,
+            );
 
         it.each([
             [undefined, 'Why', []],
@@ -448,14 +492,14 @@ describe('CoreLoginHelperProvider', () => {
 
     it('finds the site policy and takes an agreement that was there already', async () => {
         const siteId = await logIn(school.url);
-        await expect(helper.getSitePolicy(siteId)).resolves.toContain('/user/policy.php');
+        await expect(session.getSitePolicy(siteId)).resolves.toContain('/user/policy.php');
 
         const site = await sites.getSite(siteId);
         const write = vi.spyOn(site, 'write');
         write.mockResolvedValueOnce({ status: false, warnings: [{ warningcode: 'x' }, { warningcode: 'alreadyagreed' }] });
-        await expect(helper.acceptSitePolicy(siteId)).resolves.toBeUndefined();
+        await expect(session.acceptSitePolicy(siteId)).resolves.toBeUndefined();
         write.mockResolvedValueOnce({ status: false, warnings: [{ warningcode: 'x' }] });
-        await expect(helper.acceptSitePolicy(siteId)).rejects.toEqual({ warningcode: 'x' });
+        await expect(session.acceptSitePolicy(siteId)).rejects.toEqual({ warningcode: 'x' });
     });
 
     it.each([
@@ -465,7 +509,7 @@ describe('CoreLoginHelperProvider', () => {
         [{ available: 0 }, false],
     ])('knows from %o whether the app may ask for a new password', async (fields, expected) => {
         vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax').mockRejectedValue(new CoreWSError(fields));
-        await expect(helper.canRequestPasswordReset(school.url)).resolves.toBe(expected);
+        await expect(passwords.canRequestPasswordReset(school.url)).resolves.toBe(expected);
     });
 
     it('groups the fields of the sign-up by category, in the order of the categories', () => {
@@ -475,7 +519,7 @@ describe('CoreLoginHelperProvider', () => {
             categoryname: `C${categoryid}`,
             signup,
         });
-        const categories = helper.formatProfileFieldsForSignup([field('a', 5), field('b', 2), field('c', 5), field('d', 1, 0)]);
+        const categories = formatProfileFieldsForSignup([field('a', 5), field('b', 2), field('c', 5), field('d', 1, 0)]);
         expect(categories.map(({ id, fields }) => [id, fields.map(({ shortname }) => shortname)])).toEqual([
             [2, ['b']],
             [5, ['a', 'c']],
@@ -494,9 +538,9 @@ describe('CoreLoginHelperProvider', () => {
         ])('knows of %o which may be used', async (urls, isFixed, isList, isAllowed) => {
             CoreConfigConstants.siteurl = urls;
             expect([helper.isFixedUrlSet(), helper.hasSeveralFixedSites()]).toEqual([isFixed, isList]);
-            await expect(helper.isSiteUrlAllowed('https://b.example/x')).resolves.toBe(isAllowed);
+            await expect(navigation.isSiteUrlAllowed('https://b.example/x')).resolves.toBe(isAllowed);
 
-            await helper.goToAddSite(true);
+            await navigation.goToAddSite(true);
             expect(stack.names).toEqual([isFixed ? 'CoreLoginCredentialsPage' : 'CoreLoginSitePage']);
         });
     });

@@ -3,13 +3,15 @@ import { TranslateService } from '@ngx-translate/core';
 
 import type { NavParams } from '@navigation/nav-controller';
 import { hasUnkeptForm, keepForms } from '@navigation/unsaved-form';
-import { CorePage, CorePageLink } from '@navigation/pages';
+import { CorePage, CorePageLink, CorePageParams } from '@navigation/pages';
+import { CoreConfigConstants } from '@configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks } from '@providers/utils/promises';
+import { CoreUrl } from '@singletons/url';
 
-import { getFixedSiteUrl } from './site-settings';
+import { getFixedSiteUrl, getSeveralFixedSites } from './site-settings';
 import type { CoreLoginUnsentWork } from './unsent-work';
 
 /** Leads to the screens where people log in, and asks whoever leaves an account. */
@@ -23,6 +25,7 @@ export class CoreLoginNavigation {
     /** Comes with the features, without which there is no account to leave. */
     unsentWork?: CoreLoginUnsentWork;
 
+    /** Opens the screen where a site is chosen, or the login to the only one that this edition has. */
     async goToAddSite(setRoot = false, showKeyboard = false): Promise<void> {
         const siteUrl = getFixedSiteUrl();
         const nav = this.app.getRootNavController();
@@ -33,7 +36,13 @@ export class CoreLoginNavigation {
         await (setRoot ? nav.setPages([page]) : nav.push(page.name, page.params));
     }
 
-    async goToNoSitePage(nav = this.app.getRootNavController(), page: CorePage, params: NavParams = {}): Promise<void> {
+    /** Opens a page that belongs to no account, with a sensible way back. */
+    async goToNoSitePage<Page extends CorePage>(
+        nav = this.app.getRootNavController(),
+        page: Page,
+        pageParams?: CorePageParams<Page>,
+    ): Promise<void> {
+        const params: NavParams = { ...pageParams };
         const active = nav.active();
         const current = active?.name;
         if (active && page === current && active.params['siteUrl'] === params['siteUrl']) {
@@ -43,9 +52,9 @@ export class CoreLoginNavigation {
             return;
         }
         if (page === 'CoreLoginSitesPage') {
-            await nav.setRoot(page, params);
+            await nav.setRoot(page, pageParams);
         } else if (page === 'CoreLoginCredentialsPage' && current === 'CoreLoginSitePage') {
-            await nav.push(page, params);
+            await nav.push(page, pageParams);
         } else {
             const below = (await this.sites.hasSites()) ? 'CoreLoginSitesPage' : 'CoreLoginSitePage';
             const link = { name: page, params } as CorePageLink;
@@ -83,5 +92,20 @@ export class CoreLoginNavigation {
         }
 
         return true;
+    }
+
+    /** Whether this edition lets the user connect to a site. */
+    async isSiteUrlAllowed(siteUrl: string): Promise<boolean> {
+        const fixedUrl = getFixedSiteUrl();
+        const ownUrls = fixedUrl ? [fixedUrl] : getSeveralFixedSites().map(({ url }) => url);
+        const { multisitesdisplay, onlyallowlistedsites } = CoreConfigConstants;
+        if (!ownUrls.length && (multisitesdisplay !== 'sitefinder' || !onlyallowlistedsites)) {
+            return true;
+        }
+        const urls = ownUrls.length
+            ? ownUrls
+            : (await this.sites.findSites(siteUrl.replace(/^https?:\/\/|\.\w{2,3}\/?$/g, ''))).map(({ url }) => url);
+
+        return urls.some((url) => CoreUrl.sameDomainAndPath(siteUrl, url));
     }
 }

@@ -6,7 +6,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from './login-helper';
+import { FAQ_QRCODE_IMAGE_HTML } from '../constants';
 
 /** Reads the QR codes that sites show for logging in. */
 @Service()
@@ -21,7 +21,7 @@ export class CoreLoginQR {
         const alert = await this.domUtils.showAlertWithOptions({
             title: this.translate.instant('core.login.faqwhereisqrcode'),
             message: this.translate.instant('core.login.faqwhereisqrcodeanswer', {
-                $image: CoreLoginHelperProvider.FAQ_QRCODE_IMAGE_HTML,
+                $image: FAQ_QRCODE_IMAGE_HTML,
             }),
             buttons: [
                 { text: this.translate.instant('core.cancel'), role: 'cancel' },

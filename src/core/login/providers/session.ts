@@ -9,7 +9,8 @@ import { CoreSiteCheckResult, CoreSitesProvider, NOT_ENCRYPTED } from '@provider
 import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
-import { promiseWorks } from '@providers/utils/promises';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreLoginNavigation } from './navigation';
@@ -18,33 +19,34 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 
 /** How long a warning of the site check stays, in milliseconds. */
 const WARNING_TIME = 4000;
+/** For how many milliseconds people are kept from choosing another account while a site says nothing. */
+const CHECK_PATIENCE = 10_000;
+/** For how many milliseconds people are told who they are. */
+const TOLD_TIME = 5000;
 
 interface AgreeResponse {
     status: boolean;
     warnings?: { warningcode: string; message?: string }[];
 }
 
-/**
- * Leads the user through what a site asks for while its account is in use: logging in again, a new password, the policy.
- * Reached through `CoreLoginHelperProvider`.
- */
+/** Leads the user through what a site asks for while its account is in use: logging in again, a new password, the policy. */
 @Service()
 export class CoreLoginSession {
     /** Whether a browser was opened for the user to log in or to edit something there. The root component ends this. */
     waitingForBrowser = false;
-    /** Completes when the site whose session ended last has said how to log in again. Never fails. */
-    siteChecked: Promise<unknown> = Promise.resolve();
 
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
+    private siteChecked: Promise<unknown> = Promise.resolve();
 
     // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
     private isSSOConfirmShown = false;
@@ -105,6 +107,11 @@ export class CoreLoginSession {
         }
     }
 
+    /** Completes when the site whose session ended last has said how to log in again, or says nothing. Never fails. */
+    async whenSiteChecked(): Promise<void> {
+        await promiseWorks(timeoutPromise(this.siteChecked, CHECK_PATIENCE));
+    }
+
     /** Leaves a reconnect page whose user went to log in with a browser and came back without. Others just fetch a password. */
     checkLogout(): void {
         if (
@@ -131,6 +138,23 @@ export class CoreLoginSession {
         }
     }
 
+    /**
+     * For users who may take themselves for somebody else: their browser, or their old name, had another account.
+     *
+     * @param isLikely Whether it is worth a question. On a device of one person it hardly ever happens.
+     */
+    tellWhoIsLoggedIn(isLikely = true): void {
+        const $a = this.sites.getCurrentSite()?.getInfo()?.fullname ?? '';
+        const text = this.translate.instant('core.login.nowloggedinas', { $a });
+        if (!isLikely) {
+            this.domUtils.showToast(text, false, TOLD_TIME, '', false);
+
+            return;
+        }
+        void this.domUtils.showAlert(this.translate.instant('core.notice'), this.textUtils.toAlertText(text));
+    }
+
+    /** Whether the current account must log in again; if so, the user is asked to. */
     isSiteLoggedOut(pageName?: string, params?: Record<string, unknown>): boolean {
         const site = this.sites.getCurrentSite();
         if (!site?.isLoggedOut()) {

@@ -51,7 +51,7 @@ interface LaunchData {
 const BROWSER_LAUNCH = '/local/mobile/launch.php';
 const PROVIDER_LAUNCH = '/admin/tool/mobile/launch.php';
 
-/** Logs in on a site's own pages in a browser. Reached through `CoreLoginHelperProvider`. */
+/** Logs in on a site's own pages in a browser. */
 @Service()
 export class CoreLoginSignOn {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginHelper');

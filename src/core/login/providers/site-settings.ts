@@ -1,4 +1,4 @@
-import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
+import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreTextUtils } from '@providers/utils/text';
 import { CoreUrlUtils } from '@providers/utils/url';
@@ -46,6 +46,19 @@ export function isFeatureDisabled(
         .split(',')
         .map((name) => name.trim())
         .includes(feature);
+}
+
+export function isEmailSignupDisabled(config?: CoreSitePublicConfig, disabledFeatures?: string): boolean {
+    return isFeatureDisabled('CoreLoginEmailSignup', config, disabledFeatures);
+}
+
+export function isForgottenPasswordDisabled(config?: CoreSitePublicConfig, disabledFeatures?: string): boolean {
+    return isFeatureDisabled('NoDelegate_ForgottenPassword', config, disabledFeatures);
+}
+
+/** Key of the text that stands for leaving the site: where that ends the session, it says so. */
+export function getLogoutLabel(site?: CoreSite): string {
+    return `core.mainmenu.${site?.endsOnLeaving() ? 'logout' : 'changesite'}`;
 }
 
 /** The identity providers that the login screens may offer. */

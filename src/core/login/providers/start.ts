@@ -11,7 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDialogs } from '@providers/utils/dom-dialogs';
 import { onIdle, whenSettled } from '@singletons/idle';
 
-import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginNavigation } from './navigation';
 
 /** How long the first screen of a new user is left in peace, in milliseconds. The features are needed once there is an account. */
 const FEATURES_DELAY = 4000;
@@ -29,7 +29,7 @@ export class CoreLoginStart {
     private readonly translate = inject(TranslateService);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly customURLs = inject(CoreCustomURLs);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
 
     /** Completes when an answer to a sign-on that opened the app has led to wherever it does. Never fails. */
     answered: Promise<unknown> = Promise.resolve();
@@ -65,7 +65,7 @@ export class CoreLoginStart {
         try {
             // Without its texts the screen would show their keys.
             await this.translate.getAsync('core.loading').catch(() => undefined);
-            await this.loginHelper.goToAddSite(true);
+            await this.navigation.goToAddSite(true);
         } finally {
             this.hideSplashScreen();
         }

@@ -4,7 +4,9 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginErrors } from './login-errors';
+import { CoreLoginNavigation } from './navigation';
+import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -20,7 +22,7 @@ describe('CoreCustomURLSchemesProvider', () => {
     let sites: CoreSitesProvider;
     let schemes: CoreCustomURLSchemesProvider;
 
-    const loginHelper = {
+    const login = {
         validateBrowserSSOLogin: vi.fn(),
         isSiteUrlAllowed: vi.fn(async (_siteUrl: string) => true),
         isSSOLoginNeeded: vi.fn(() => false),
@@ -30,8 +32,8 @@ describe('CoreCustomURLSchemesProvider', () => {
         tellWhoIsLoggedIn: vi.fn(),
         isUser: vi.fn(async (_fullName: string) => true),
         canLeaveAccount: vi.fn(async () => true),
+        confirmAndOpenBrowserForSSOLogin: vi.fn(),
     };
-    const signOn = { confirmAndOpenBrowserForSSOLogin: vi.fn() };
     const router = { enter: vi.fn(), changeAccount: vi.fn(), hasMainMenu: vi.fn() };
     const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
     const confirm = vi.fn(async (_question: string) => undefined);
@@ -52,8 +54,10 @@ describe('CoreCustomURLSchemesProvider', () => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreLoginHelperProvider, useValue: loginHelper },
-                { provide: CoreLoginSignOn, useValue: signOn },
+                ...[CoreLoginErrors, CoreLoginNavigation, CoreLoginSession, CoreLoginSignOn].map((provide) => ({
+                    provide,
+                    useValue: login,
+                })),
                 { provide: CoreRouter, useValue: router },
                 { provide: CoreContentLinksHelperProvider, useValue: links },
                 { provide: CoreContentLinksDelegate, useValue: { getSiteUrl: () => undefined } },
@@ -121,13 +125,13 @@ describe('CoreCustomURLSchemesProvider', () => {
     it('keeps what it is to open until the user is in, also through a browser', async () => {
         const link = `${school.url}/course/view.php?id=2`;
         await handle(`${school.url}?redirect=${encodeURIComponent('/course/view.php?id=2')}`);
-        expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: link });
+        expect(login.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: link });
         // What is undefined would leave the last link in the form that is open.
         await handle(school.url);
-        expect(loginHelper.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: '' });
-        loginHelper.isSSOLoginNeeded.mockReturnValueOnce(true);
+        expect(login.goToNoSitePage.mock.lastCall?.[2]).toMatchObject({ urlToOpen: '' });
+        login.isSSOLoginNeeded.mockReturnValueOnce(true);
         await handle(`${school.url}?redirect=${encodeURIComponent(link)}`);
-        expect(signOn.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toEqual({ url: link });
+        expect(login.confirmAndOpenBrowserForSSOLogin.mock.lastCall?.[4]).toEqual({ url: link });
     });
 
     it('leads to a site that is not stored, from another one only with the user’s yes', async () => {
@@ -140,7 +144,7 @@ describe('CoreCustomURLSchemesProvider', () => {
 
         await handle(`me@${host()}`);
         expect(sites.isLoggedIn()).toBe(false);
-        expect(loginHelper.goToNoSitePage).toHaveBeenCalledWith(
+        expect(login.goToNoSitePage).toHaveBeenCalledWith(
             undefined,
             'CoreLoginCredentialsPage',
             expect.objectContaining({ siteUrl: school.url, username: 'me' }),
@@ -151,7 +155,7 @@ describe('CoreCustomURLSchemesProvider', () => {
     it('is led to no site that its edition is not for', async () => {
         const token = await getToken();
         const own = await logIn(school.url);
-        loginHelper.isSiteUrlAllowed.mockImplementation(async (siteUrl) => siteUrl === 'https://own.example/');
+        login.isSiteUrlAllowed.mockImplementation(async (siteUrl) => siteUrl === 'https://own.example/');
         const check = vi.spyOn(sites, 'checkSite');
 
         for (const url of [
@@ -169,33 +173,33 @@ describe('CoreCustomURLSchemesProvider', () => {
         await handle(`link=${school.url}/mod/page/view.php?id=5`);
         await handle('https://www.own.example').catch(() => undefined);
         expect(check).toHaveBeenCalledWith('https://www.own.example');
-        loginHelper.isSiteUrlAllowed.mockImplementation(async () => true);
+        login.isSiteUrlAllowed.mockImplementation(async () => true);
     });
 
     describe('with the answer to a sign-on', () => {
         const answer = `token=${btoa('signature:::token')}`;
 
         it('logs in once, however often the answer arrives', async () => {
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken() });
+            login.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken() });
             const [first, second] = await Promise.allSettled([handle(`${answer}/#/`), handle(answer)]);
 
             expect(first.status).toBe('fulfilled');
             expect(second).toMatchObject({ status: 'rejected', reason: { error: 'Duplicated' } });
-            expect(loginHelper.validateBrowserSSOLogin).toHaveBeenCalledExactlyOnceWith('signature:::token');
+            expect(login.validateBrowserSSOLogin).toHaveBeenCalledExactlyOnceWith('signature:::token');
             expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
             expect(confirm).not.toHaveBeenCalled();
             expect(router.enter).toHaveBeenCalledOnce();
-            expect(loginHelper.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
+            expect(login.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
         });
 
         it('opens the account of somebody who may be another than the user only with their yes', async () => {
             const siteId = await logIn(school.url);
             await sites.setSiteLoggedOut(siteId, true);
             await sites.logout();
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('student') });
-            loginHelper.isUser.mockResolvedValueOnce(false);
+            login.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('student') });
+            login.isUser.mockResolvedValueOnce(false);
             await handle(answer);
-            expect(loginHelper.isUser).toHaveBeenCalledExactlyOnceWith('Amara Okafor');
+            expect(login.isUser).toHaveBeenCalledExactlyOnceWith('Amara Okafor');
             expect(sites.isLoggedIn()).toBe(false);
             expect((await sites.getSite(siteId)).isLoggedOut()).toBe(true);
 
@@ -205,23 +209,23 @@ describe('CoreCustomURLSchemesProvider', () => {
             // Nor is a browser empty because its last user has deleted their account.
             await sites.deleteSite(siteId);
             await handle(answer);
-            expect(loginHelper.isUser).toHaveBeenCalledTimes(3);
-            expect(loginHelper.tellWhoIsLoggedIn).not.toHaveBeenCalled();
+            expect(login.isUser).toHaveBeenCalledTimes(3);
+            expect(login.tellWhoIsLoggedIn).not.toHaveBeenCalled();
         });
 
         it('leaves no account whose user wants to keep what is written there, but renews its session', async () => {
             const siteId = await logIn(school.url);
             const token = await getToken();
-            loginHelper.canLeaveAccount.mockResolvedValueOnce(false);
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token });
+            login.canLeaveAccount.mockResolvedValueOnce(false);
+            login.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token });
             await handle(answer);
             expect(sites.getCurrentSiteId()).toBe(siteId);
             expect(router.enter).not.toHaveBeenCalled();
 
             const own = { siteUrl: school.url, token: await getToken('student'), siteId };
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue(own);
+            login.validateBrowserSSOLogin.mockResolvedValue(own);
             await handle(answer);
-            expect(loginHelper.canLeaveAccount).toHaveBeenCalledOnce();
+            expect(login.canLeaveAccount).toHaveBeenCalledOnce();
             expect(sites.getCurrentSite()?.getToken()).toBe(own.token);
         });
 
@@ -237,13 +241,13 @@ describe('CoreCustomURLSchemesProvider', () => {
             router.hasMainMenu.mockReturnValue(hasMainMenu);
             const siteId = await logIn(school.url);
             const launch = { siteUrl: school.url, pageName: page.page, pageParams: page.params, ...(isRenewal && { siteId }) };
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ ...launch, token: await getToken(username) });
+            login.validateBrowserSSOLogin.mockResolvedValue({ ...launch, token: await getToken(username) });
             await handle(answer);
 
             expect(router[way].mock.lastCall).toEqual([{ ...place, siteId: expect.any(String) }]);
-            expect(loginHelper.isUser).toHaveBeenCalledTimes(questions);
+            expect(login.isUser).toHaveBeenCalledTimes(questions);
             // Only somebody else takes the place of what is being written.
-            expect(loginHelper.canLeaveAccount).toHaveBeenCalledTimes(questions);
+            expect(login.canLeaveAccount).toHaveBeenCalledTimes(questions);
         });
 
         it.each([
@@ -253,20 +257,20 @@ describe('CoreCustomURLSchemesProvider', () => {
             const siteId = await logIn(school.url);
             school.control.expireTokens('student');
             const token = await getToken('student');
-            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token, siteId });
+            login.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token, siteId });
             if (isLoggedOut) {
                 await sites.setSiteLoggedOut(siteId, true);
             }
             school.control.fail('error500', 'core_webservice_get_site_info');
             await schemes.openCustomURL(`quenlarkapp://${answer}`);
             school.control.behave();
-            expect(loginHelper.treatUserTokenError).toHaveBeenCalledOnce();
+            expect(login.treatUserTokenError).toHaveBeenCalledOnce();
             expect(sites.isLoggedIn()).toBe(!isLoggedOut);
         });
 
         it('changes nothing when the answer is forged or garbled, and takes the next one', async () => {
             const forged = new Error('Something is wrong');
-            loginHelper.validateBrowserSSOLogin.mockRejectedValue(forged);
+            login.validateBrowserSSOLogin.mockRejectedValue(forged);
             await expect(handle(answer)).rejects.toEqual(new CoreCustomURLSchemesHandleError(forged));
             await expect(handle('token=%%%')).rejects.toEqual(new CoreCustomURLSchemesHandleError());
             await expect(sites.hasSites()).resolves.toBe(false);

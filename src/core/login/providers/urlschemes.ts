@@ -5,7 +5,9 @@ import { CoreConstants } from '@singletons/constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreRouter, fromPage } from '@core/mainmenu/providers/router';
-import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginErrors } from './login-errors';
+import { CoreLoginNavigation } from './navigation';
+import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -71,7 +73,9 @@ export class CoreCustomURLSchemesProvider {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly browserLogins = inject(CoreBrowserLogins);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly loginErrors = inject(CoreLoginErrors);
+    private readonly session = inject(CoreLoginSession);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
@@ -201,7 +205,7 @@ export class CoreCustomURLSchemesProvider {
             throw new CoreCustomURLSchemesHandleError();
         }
 
-        return { ...(await this.loginHelper.validateBrowserSSOLogin(answer)), isSSOToken: true, isAuthenticationURL: true };
+        return { ...(await this.signOn.validateBrowserSSOLogin(answer)), isSSOToken: true, isAuthenticationURL: true };
     }
 
     /** Makes or renews the account that the token of a link belongs to, and gives its id. */
@@ -232,7 +236,7 @@ export class CoreCustomURLSchemesProvider {
 
     /** Leads the user to a site that is not among the accounts. */
     async goToAddSite(data: CoreCustomURLData, check: CoreSiteCheckResult): Promise<void> {
-        const isSSONeeded = this.loginHelper.isSSOLoginNeeded(check.code);
+        const isSSONeeded = this.signOn.isSSOLoginNeeded(check.code);
         const page = 'CoreLoginCredentialsPage';
         const params = {
             siteUrl: check.siteUrl,
@@ -246,7 +250,7 @@ export class CoreCustomURLSchemesProvider {
             await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
 
             if (!isSSONeeded) {
-                if (!(await this.loginHelper.canLeaveAccount())) {
+                if (!(await this.navigation.canLeaveAccount())) {
                     return;
                 }
                 const willReload = this.sitePlugins.hasSitePluginsLoaded;
@@ -265,7 +269,7 @@ export class CoreCustomURLSchemesProvider {
                 url: params.urlToOpen,
             });
         } else {
-            await this.loginHelper.goToNoSitePage(undefined, page, params);
+            await this.navigation.goToNoSitePage(undefined, page, params);
         }
     }
 
@@ -280,7 +284,7 @@ export class CoreCustomURLSchemesProvider {
         }
 
         if (error && data?.isSSOToken) {
-            this.loginHelper.treatUserTokenError(data.siteUrl, error);
+            this.loginErrors.treatUserTokenError(data.siteUrl, error);
             // Who was only to renew a session may be in the middle of writing something.
             if (this.sites.getCurrentSite()?.isLoggedOut()) {
                 void this.sites.logout();
@@ -301,7 +305,7 @@ export class CoreCustomURLSchemesProvider {
                         data.siteUrl,
                         data.token!,
                         data.privateToken,
-                        this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
+                        this.signOn.getOAuthIdFromParams(data.ssoUrlParams),
                         data.siteId,
                     ),
                 );
@@ -311,15 +315,15 @@ export class CoreCustomURLSchemesProvider {
                     !data.siteId &&
                     !(await this.sites.hasSites()) &&
                     !(await this.browserLogins.findOther(data.siteUrl, '').catch(() => undefined));
-                if (!isRenewal && !isFirst && !(await this.loginHelper.isUser(account.info?.fullname ?? ''))) {
+                if (!isRenewal && !isFirst && !(await this.session.isUser(account.info?.fullname ?? ''))) {
                     return;
                 }
-                if (!(isRenewal && this.sites.isCurrentSite(account.id)) && !(await this.loginHelper.canLeaveAccount())) {
+                if (!(isRenewal && this.sites.isCurrentSite(account.id)) && !(await this.navigation.canLeaveAccount())) {
                     return;
                 }
                 await this.whileLoading(this.openAccount(account, data, isRenewal));
                 if (isFirst) {
-                    this.loginHelper.tellWhoIsLoggedIn(false);
+                    this.session.tellWhoIsLoggedIn(false);
                 }
             });
         } finally {
@@ -372,8 +376,8 @@ export class CoreCustomURLSchemesProvider {
         const isAllowed =
             (!token && (await this.findSiteIds(siteUrl, username)).length > 0) ||
             (!!url &&
-                ((await this.loginHelper.isSiteUrlAllowed(url)) ||
-                    (await this.loginHelper.isSiteUrlAllowed(this.urlUtils.addOrRemoveWWW(url)))));
+                ((await this.navigation.isSiteUrlAllowed(url)) ||
+                    (await this.navigation.isSiteUrlAllowed(this.urlUtils.addOrRemoveWWW(url)))));
         if (!isAllowed) {
             throw new CoreCustomURLSchemesHandleError(this.translate.instant('core.errorurlschemeinvalidsite'));
         }

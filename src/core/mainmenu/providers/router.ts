@@ -69,7 +69,7 @@ export class CoreRouter {
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly modals = inject(CoreModals);
-    private readonly login = inject(CoreLoginNavigation);
+    private readonly navigation = inject(CoreLoginNavigation);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     /** What opens once there is a main menu, and the site wants nothing of its user first. */
@@ -93,7 +93,7 @@ export class CoreRouter {
             await this.app.getRootNavController().setRoot('CoreLoginSitesPage');
         } else if (this.sites.isCurrentSite(siteId)) {
             await (destination.page || destination.url ? this.show(destination) : this.enter());
-        } else if (!this.sites.isLoggedIn() || (await this.login.canLeaveAccount())) {
+        } else if (!this.sites.isLoggedIn() || (await this.navigation.canLeaveAccount())) {
             await this.changeAccount({ ...destination, siteId });
         }
     }

@@ -11,7 +11,9 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { CoreLoginSession } from '../../providers/session';
+import { getLogoutLabel } from '../../providers/site-settings';
 
 /** Stands before a site that wants a new password first. It is changed on the site's own page. */
 @Component({
@@ -36,26 +38,27 @@ export class CoreLoginChangePasswordPage {
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly session = inject(CoreLoginSession);
 
-    protected readonly logoutLabel = this.loginHelper.getLogoutLabel();
+    protected readonly logoutLabel = getLogoutLabel(this.sites.getCurrentSite());
 
     showHelp(): void {
         void this.domUtils.showAlertTranslated('core.help', 'core.login.changepasswordhelp');
     }
 
     openChangePasswordPage(): void {
-        void this.loginHelper.openInAppForEdit(this.sites.getCurrentSiteId(), '/login/change_password.php', undefined, true);
+        void this.session.openInAppForEdit(this.sites.getCurrentSiteId(), '/login/change_password.php', undefined, true);
         this.changingPassword.set(true);
     }
 
     login(): void {
-        void this.loginHelper.goOn();
+        void this.session.goOn();
         this.changingPassword.set(false);
     }
 
     async logout(): Promise<void> {
-        if (await this.loginHelper.canLeaveAccount()) {
+        if (await this.navigation.canLeaveAccount()) {
             this.changingPassword.set(false);
             await this.sites.logout();
         }

@@ -38,7 +38,16 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreNamePipe } from '@pipes/name';
 import { keepTrying } from '@singletons/fetch-once';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginErrors } from '../../providers/login-errors';
+import { CoreLoginPasswords } from '../../providers/passwords';
+import {
+    getDisabledFeatures,
+    getFixedSiteUrl,
+    getLogoUrl,
+    getValidIdentityProviders,
+    isEmailSignupDisabled,
+    isForgottenPasswordDisabled,
+} from '../../providers/site-settings';
 import { CoreLoginSignOn } from '../../providers/sign-on';
 import { CoreLoginQR } from '../../providers/qr-login';
 
@@ -97,14 +106,15 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly loginErrors = inject(CoreLoginErrors);
+    private readonly passwords = inject(CoreLoginPasswords);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly qr = inject(CoreLoginQR);
     private readonly destroyRef = inject(DestroyRef);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('credentialsForm');
 
-    protected readonly isFixedUrlSet = this.loginHelper.isFixedUrlSet();
+    protected readonly isFixedUrlSet = !!getFixedSiteUrl();
     protected readonly showScanQR =
         this.utils.canScanQR() && (CoreConfigConstants.displayqroncredentialscreen ?? this.isFixedUrlSet);
     protected readonly credForm = new FormGroup({
@@ -187,7 +197,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             // Not earlier: the form is on screen until then, and emptied it looks as if the login had failed.
             this.credForm.reset();
         } catch (error) {
-            this.loginHelper.treatUserTokenError(siteUrl, error, username, password);
+            this.loginErrors.treatUserTokenError(siteUrl, error, username, password);
             const { loggedout, errorcode } = error as CoreSiteLoginErrorDetails;
             if (loggedout) {
                 await this.nav.setRoot('CoreLoginSitesPage');
@@ -209,7 +219,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     }
 
     protected forgottenPassword(): void {
-        void this.loginHelper.forgottenPasswordClicked(
+        void this.passwords.forgottenPasswordClicked(
             this.nav,
             this.checkedUrl(),
             this.credForm.controls.username.value,
@@ -257,7 +267,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             this.siteChecked = true;
             this.checkedUrl.set(check.siteUrl);
             this.treatSiteConfig(check.config);
-            this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(check.code));
+            this.isBrowserSSO.set(this.signOn.isSSOLoginNeeded(check.code));
             if (this.viewLeft) {
                 return;
             }
@@ -292,7 +302,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             );
             if (!this.config() && !this.destroyRef.destroyed) {
                 this.treatSiteConfig(config);
-                this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(Number(config.typeoflogin ?? 0)));
+                this.isBrowserSSO.set(this.signOn.isSSOLoginNeeded(Number(config.typeoflogin ?? 0)));
             }
         } catch {
             // Then people log in without.
@@ -309,13 +319,13 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             return;
         }
 
-        const disabledFeatures = this.loginHelper.getDisabledFeatures(config);
+        const disabledFeatures = getDisabledFeatures(config);
         this.shownName.set(CoreConfigConstants.sitename || config.sitename);
-        this.shownLogo.set(this.loginHelper.getLogoUrl(config));
+        this.shownLogo.set(getLogoUrl(config));
         this.authInstructions.set(config.authinstructions || this.translate.instant('core.login.loginsteps'));
-        this.identityProviders.set(this.loginHelper.getValidIdentityProviders(config, disabledFeatures));
-        this.canSignup.set(config.registerauth === 'email' && !this.loginHelper.isEmailSignupDisabled(config, disabledFeatures));
-        this.showForgottenPassword.set(!this.loginHelper.isForgottenPasswordDisabled(config, disabledFeatures));
+        this.identityProviders.set(getValidIdentityProviders(config, disabledFeatures));
+        this.canSignup.set(config.registerauth === 'email' && !isEmailSignupDisabled(config, disabledFeatures));
+        this.showForgottenPassword.set(!isForgottenPasswordDisabled(config, disabledFeatures));
 
         if (!this.eventThrown && !this.viewLeft) {
             this.eventThrown = true;

@@ -31,12 +31,14 @@ import { CoreCountry, CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreNamePipe } from '@pipes/name';
 
+import { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
+import { CoreLoginErrors } from '../../providers/login-errors';
 import {
-    CoreInputErrorsMessages,
-    CoreLoginHelperProvider,
     CoreLoginProfileField,
     CoreLoginSignupCategory,
-} from '../../providers/login-helper';
+    formatProfileFieldsForSignup,
+    isEmailSignupDisabled,
+} from '../../providers/site-settings';
 import { CoreLoginSignOn } from '../../providers/sign-on';
 
 interface SignupSettings {
@@ -131,22 +133,22 @@ export class CoreLoginEmailSignupPage implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly loginErrors = inject(CoreLoginErrors);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly profileFields = inject(CoreUserProfileFieldDelegate);
     private readonly content = viewChild.required(IonContent);
     private readonly ageFormElement = viewChild<ElementRef<HTMLFormElement>>('ageForm');
     private readonly signupFormElement = viewChild<ElementRef<HTMLFormElement>>('signupFormEl');
 
-    protected readonly usernameErrors = this.loginHelper.getErrorMessages('core.login.usernamerequired');
-    protected readonly passwordErrors = this.loginHelper.getErrorMessages('core.login.passwordrequired');
-    protected readonly emailErrors = this.loginHelper.getErrorMessages('core.login.missingemail');
-    protected readonly email2Errors = this.loginHelper.getErrorMessages(
+    protected readonly usernameErrors = this.loginErrors.getErrorMessages('core.login.usernamerequired');
+    protected readonly passwordErrors = this.loginErrors.getErrorMessages('core.login.passwordrequired');
+    protected readonly emailErrors = this.loginErrors.getErrorMessages('core.login.missingemail');
+    protected readonly email2Errors = this.loginErrors.getErrorMessages(
         'core.login.missingemail',
         undefined,
         'core.login.emailnotmatch',
     );
-    protected readonly policyErrors = this.loginHelper.getErrorMessages('core.login.policyagree');
+    protected readonly policyErrors = this.loginErrors.getErrorMessages('core.login.policyagree');
     protected readonly namefieldsErrors = signal<Record<string, CoreInputErrorsMessages>>({});
 
     constructor() {
@@ -256,7 +258,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
 
     private treatSiteConfig(config?: CoreSitePublicConfig): boolean {
-        if (config?.registerauth !== METHOD || this.loginHelper.isEmailSignupDisabled(config)) {
+        if (config?.registerauth !== METHOD || isEmailSignupDisabled(config)) {
             return false;
         }
 
@@ -278,13 +280,13 @@ export class CoreLoginEmailSignupPage implements OnInit {
             throw this.translate.instant('core.login.signuprequiredfieldnotsupported');
         }
 
-        this.categories.set(this.loginHelper.formatProfileFieldsForSignup(settings.profilefields));
+        this.categories.set(formatProfileFieldsForSignup(settings.profilefields));
         this.captcha.set({ recaptcharesponse: '' });
         const ageCountry = this.ageVerificationForm.controls.country;
         ageCountry.setValue(ageCountry.value || settings.country || '');
         this.namefieldsErrors.set(
             Object.fromEntries(
-                settings.namefields.map((name) => [name, this.loginHelper.getErrorMessages(`core.login.missing${name}`)]),
+                settings.namefields.map((name) => [name, this.loginErrors.getErrorMessages(`core.login.missing${name}`)]),
             ),
         );
         this.countries.set(await this.utils.getCountryListSorted());

@@ -15,7 +15,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../providers/login-helper';
+import { CoreLoginPasswordResetResponse, CoreLoginPasswords } from '../../providers/passwords';
 
 const REFUSED = 'dataerror';
 /** What a site answers if it has written to nobody, or does not want to say whether it has. */
@@ -52,7 +52,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     private readonly page = inject(NAV_PAGE);
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly passwords = inject(CoreLoginPasswords);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('resetFormEl');
@@ -93,15 +93,15 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
 
     private async request(account: string): Promise<CoreLoginPasswordResetResponse> {
         if (!account.includes('@')) {
-            return this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+            return this.passwords.requestPasswordReset(this.siteUrl(), account);
         }
-        const answer = await this.loginHelper.requestPasswordReset(this.siteUrl(), undefined, account);
+        const answer = await this.passwords.requestPasswordReset(this.siteUrl(), undefined, account);
         if (!UNCERTAIN.includes(answer.status)) {
             return answer;
         }
         try {
             // Some schools have such usernames, which are nobody's address.
-            const other = await this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+            const other = await this.passwords.requestPasswordReset(this.siteUrl(), account);
 
             return other.status === REFUSED ? answer : other;
         } catch (error) {

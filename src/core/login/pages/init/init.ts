@@ -12,7 +12,8 @@ import type { CoreRedirectData } from '@providers/app/redirect';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { CoreLoginSession } from '../../providers/session';
 import { CoreLoginStart } from '../../providers/start';
 
 /** How long before the start a page may have been asked for, in milliseconds. */
@@ -38,7 +39,8 @@ export class CoreLoginInitPage implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly session = inject(CoreLoginSession);
     private readonly router = inject(CoreRouter);
     private readonly start = inject(CoreLoginStart);
 
@@ -82,9 +84,9 @@ export class CoreLoginInitPage implements OnInit {
 
     private async openRedirect({ siteId = '', page = '', params }: CoreRedirectData): Promise<boolean> {
         if (siteId === CoreConstants.NO_SITE_ID) {
-            await this.loginHelper.goToNoSitePage(this.nav, pageNamed(page), params);
+            await this.navigation.goToNoSitePage(this.nav, pageNamed(page), params);
         } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && !page) {
-            this.loginHelper.tellWhoIsLoggedIn(false);
+            this.session.tellWhoIsLoggedIn(false);
         }
 
         // An account whose session has ended is asked for its login already.
@@ -92,7 +94,7 @@ export class CoreLoginInitPage implements OnInit {
     }
 
     private async openFirstScreen(): Promise<void> {
-        if (this.loginHelper.isSiteLoggedOut()) {
+        if (this.session.isSiteLoggedOut()) {
             await this.sites.logout();
         }
         if (this.sites.isLoggedIn()) {
@@ -100,7 +102,7 @@ export class CoreLoginInitPage implements OnInit {
         } else if (await this.sites.checkForSites().catch(() => true)) {
             await this.nav.setRoot('CoreLoginSitesPage');
         } else {
-            await this.loginHelper.goToAddSite(true);
+            await this.navigation.goToAddSite(true);
         }
     }
 }

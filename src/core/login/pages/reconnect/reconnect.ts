@@ -32,7 +32,17 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginErrors } from '../../providers/login-errors';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { CoreLoginPasswords } from '../../providers/passwords';
+import { CoreLoginSession } from '../../providers/session';
+import {
+    getDisabledFeatures,
+    getFixedSites,
+    getLogoUrl,
+    getValidIdentityProviders,
+    isForgottenPasswordDisabled,
+} from '../../providers/site-settings';
 import { CoreLoginSignOn } from '../../providers/sign-on';
 
 /** Asks the user of an account whose session has ended for the password, and leads back to where they were. */
@@ -79,7 +89,10 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     private readonly events = inject(CoreEventsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly loginErrors = inject(CoreLoginErrors);
+    private readonly passwords = inject(CoreLoginPasswords);
+    private readonly session = inject(CoreLoginSession);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('reconnectForm');
@@ -113,7 +126,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             url: address,
         });
         const isDefaultPicture = info?.userpictureurl?.startsWith(`${info.siteurl}/theme/image.php`);
-        this.showSiteAvatar.set(!!info?.userpictureurl && !isDefaultPicture && !this.loginHelper.getFixedSites()?.length);
+        this.showSiteAvatar.set(!!info?.userpictureurl && !isDefaultPicture && !getFixedSites()?.length);
         await this.readConfig(site);
     }
 
@@ -148,7 +161,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             const answer = await this.sites.getUserToken(siteUrl, this.username, password);
             await this.goOn(answer, siteUrl, password);
         } catch (error) {
-            this.loginHelper.treatUserTokenError(siteUrl, error, this.username, password);
+            this.loginErrors.treatUserTokenError(siteUrl, error, this.username, password);
             const { loggedout, errorcode } = error as CoreSiteLoginErrorDetails;
             if (loggedout) {
                 await this.cancel();
@@ -161,7 +174,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     }
 
     protected async leaveAccount(): Promise<void> {
-        if (await this.loginHelper.canLeaveAccount()) {
+        if (await this.navigation.canLeaveAccount()) {
             await this.cancel();
         }
     }
@@ -177,7 +190,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     }
 
     protected forgottenPassword(): void {
-        void this.loginHelper.forgottenPasswordClicked(
+        void this.passwords.forgottenPasswordClicked(
             this.nav,
             this.site()?.url ?? this.infoSiteUrl(),
             this.username,
@@ -209,7 +222,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
         if (!isOwn) {
             await this.router.enter();
-            this.loginHelper.tellWhoIsLoggedIn();
+            this.session.tellWhoIsLoggedIn();
 
             return;
         }
@@ -228,7 +241,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             }
         } catch (error) {
             if ((error as CoreSiteLoginErrorDetails).loggedout) {
-                this.loginHelper.treatUserTokenError(siteUrl, error, this.username, password);
+                this.loginErrors.treatUserTokenError(siteUrl, error, this.username, password);
             } else {
                 void this.domUtils.showErrorModalDefault(error, 'core.login.errorupdatesite', true);
             }
@@ -249,7 +262,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             // That leads to the accounts.
             return;
         }
-        this.logoUrl.set(this.loginHelper.getLogoUrl(config));
+        this.logoUrl.set(getLogoUrl(config));
         this.getDataFromConfig(config);
     }
 
@@ -259,10 +272,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
 
         this.config = config;
-        this.identityProviders.set(
-            this.loginHelper.getValidIdentityProviders(config, this.loginHelper.getDisabledFeatures(config)),
-        );
-        this.showForgottenPassword.set(!this.loginHelper.isForgottenPasswordDisabled(config));
+        this.identityProviders.set(getValidIdentityProviders(config, getDisabledFeatures(config)));
+        this.showForgottenPassword.set(!isForgottenPasswordDisabled(config));
         if (!this.eventThrown && !this.viewLeft) {
             this.eventThrown = true;
             this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config });

@@ -8,7 +8,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { GETTING_STARTED_URL } from '../../constants';
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { FAQ_QRCODE_IMAGE_HTML, FAQ_URL_IMAGE_HTML } from '../../constants';
 
 /** Answers the usual questions about finding a site and connecting to it. */
 @Component({
@@ -20,8 +20,8 @@ import { CoreLoginHelperProvider } from '../../providers/login-helper';
 })
 export class CoreLoginSiteHelpPage {
     protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
-    protected readonly urlImageHtml = CoreLoginHelperProvider.FAQ_URL_IMAGE_HTML;
-    protected readonly qrCodeImageHtml = CoreLoginHelperProvider.FAQ_QRCODE_IMAGE_HTML;
+    protected readonly urlImageHtml = FAQ_URL_IMAGE_HTML;
+    protected readonly qrCodeImageHtml = FAQ_QRCODE_IMAGE_HTML;
     protected readonly setupLinkHtml: string;
 
     private readonly modal = inject(CoreModalRef);

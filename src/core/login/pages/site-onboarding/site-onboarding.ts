@@ -11,7 +11,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { ONBOARDING_DONE } from '../../constants';
 import { GETTING_STARTED_URL } from '../../constants';
 
 /** Greets people who open the app for the first time. */
@@ -59,6 +59,6 @@ export class CoreLoginSiteOnboardingPage {
 
     private saveOnboardingDone(): void {
         // If this fails, the welcome is shown once more.
-        this.config.set(CoreLoginHelperProvider.ONBOARDING_DONE, 1).catch(() => undefined);
+        this.config.set(ONBOARDING_DONE, 1).catch(() => undefined);
     }
 }

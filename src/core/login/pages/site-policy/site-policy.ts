@@ -19,7 +19,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { CoreLoginSession } from '../../providers/session';
 
 /** Asks the user to agree to the site's policy, without which the site cannot be used. */
 @Component({
@@ -58,7 +59,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly session = inject(CoreLoginSession);
     private readonly translate = inject(TranslateService);
     private readonly currentSite = this.sites.getCurrentSite();
     private isDecided = false;
@@ -74,7 +76,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
     async fetchSitePolicy(): Promise<void> {
         try {
-            const policy = await this.loginHelper.getSitePolicy(this.currentSite?.getId());
+            const policy = await this.session.getSitePolicy(this.currentSite?.getId());
             this.sitePolicy.set(policy);
             const mimetype = await this.utils.getMimeTypeFromUrl(policy).catch(() => undefined);
             const extension = mimetype && this.mimetypes.getExtension(mimetype, policy);
@@ -99,9 +101,9 @@ export class CoreLoginSitePolicyPage implements OnInit {
     async accept(): Promise<void> {
         const modal = this.domUtils.showModalLoading('core.sending', true);
         try {
-            await this.loginHelper.acceptSitePolicy(this.currentSite?.getId());
+            await this.session.acceptSitePolicy(this.currentSite?.getId());
             this.isDecided = true;
-            await this.loginHelper.goOn();
+            await this.session.goOn();
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptpolicy', true);
         } finally {
@@ -131,7 +133,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
     protected async leave(): Promise<void> {
         // The question may still be open when somebody else is there.
-        if (this.sites.getCurrentSite() === this.currentSite && (await this.loginHelper.canLeaveAccount())) {
+        if (this.sites.getCurrentSite() === this.currentSite && (await this.navigation.canLeaveAccount())) {
             await this.cancel();
         }
     }

@@ -43,7 +43,10 @@ import { injectLazy } from '@singletons/lazy-service';
 import { CoreUrl } from '@singletons/url';
 
 import type { CoreDemoSite } from '../../../../config/types';
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginErrors } from '../../providers/login-errors';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { getFixedSites, getSeveralFixedSites } from '../../providers/site-settings';
+import { ONBOARDING_DONE } from '../../constants';
 import { CoreLoginSignOn } from '../../providers/sign-on';
 import { CoreLoginQR } from '../../providers/qr-login';
 import { CoreLoginSiteFinderSettings, CoreLoginSiteInfo, CoreLoginSiteInfoExtended, extendSiteInfo } from './site-info';
@@ -118,7 +121,8 @@ export class CoreLoginSitePage implements OnInit {
     private readonly urlSchemes = injectLazy(() =>
         import('../../providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
     );
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly loginErrors = inject(CoreLoginErrors);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly qr = inject(CoreLoginQR);
@@ -146,7 +150,7 @@ export class CoreLoginSitePage implements OnInit {
     private lastSearch = 0;
 
     ngOnInit(): void {
-        if (this.loginHelper.hasSeveralFixedSites()) {
+        if (getSeveralFixedSites().length) {
             this.offerFixedSites();
         } else if (CoreConfigConstants.enableonboarding && !this.app.isIOS() && !this.app.isMac()) {
             void this.welcome();
@@ -236,7 +240,7 @@ export class CoreLoginSitePage implements OnInit {
 
     private offerFixedSites(): void {
         const { multisitesdisplay } = CoreConfigConstants;
-        const sites = this.loginHelper.getFixedSites() as CoreLoginSiteInfo[];
+        const sites = getFixedSites() as CoreLoginSiteInfo[];
         this.finderSettings.displayurl &&= multisitesdisplay !== 'listnourl';
         this.finderSettings.displayimage &&= sites.some(({ imageurl }) => !!imageurl);
 
@@ -252,7 +256,7 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async welcome(): Promise<void> {
-        const isKnown = await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false);
+        const isKnown = await this.config.get<number | boolean>(ONBOARDING_DONE, false);
         // Who has an account has long begun, and may be on the way into it.
         if (isKnown || (await this.sitesProvider.hasSites())) {
             return;
@@ -289,7 +293,7 @@ export class CoreLoginSitePage implements OnInit {
             this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
             await this.router.enter();
         } catch (error) {
-            this.loginHelper.treatUserTokenError(url, error, username, password);
+            this.loginErrors.treatUserTokenError(url, error, username, password);
             if ((error as { loggedout?: boolean }).loggedout) {
                 await this.nav.setRoot('CoreLoginSitesPage');
             }
@@ -344,7 +348,7 @@ export class CoreLoginSitePage implements OnInit {
         if (warning) {
             void this.domUtils.showErrorModal(warning, true, WARNING_TIME);
         }
-        if (this.loginHelper.isSSOLoginNeeded(code)) {
+        if (this.signOn.isSSOLoginNeeded(code)) {
             void this.signOn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, { url: urlToOpen });
         } else {
             await this.nav.push('CoreLoginCredentialsPage', {
@@ -378,7 +382,7 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async connectToScanned(text: string): Promise<void> {
-        if (await this.loginHelper.isSiteUrlAllowed(text).catch(() => false)) {
+        if (await this.navigation.isSiteUrlAllowed(text).catch(() => false)) {
             this.siteForm.controls.siteUrl.setValue(text);
             await this.connect(undefined, text);
         } else {
@@ -393,7 +397,7 @@ export class CoreLoginSitePage implements OnInit {
         try {
             const check = await this.sitesProvider.checkSite(siteUrl);
             await this.sitesProvider.checkApplication(check.config);
-            if (!this.loginHelper.isSSOLoginNeeded(check.code)) {
+            if (!this.signOn.isSSOLoginNeeded(check.code)) {
                 await this.nav.push('CoreLoginCredentialsPage', { siteUrl: check.siteUrl, siteConfig: check.config });
             }
         } catch {

@@ -27,7 +27,8 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
 
 import { CoreRouter } from '@core/mainmenu/providers/router';
-import { CoreLoginHelperProvider } from '../../providers/login-helper';
+import { CoreLoginNavigation } from '../../providers/navigation';
+import { CoreLoginSession } from '../../providers/session';
 import { CoreLoginUnsentWork } from '../../providers/unsent-work';
 
 interface AccountRow extends CoreStoredSiteSummary {
@@ -76,7 +77,8 @@ export class CoreLoginSitesPage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly session = inject(CoreLoginSession);
     private readonly router = inject(CoreRouter);
     private readonly unsentWork = inject(CoreLoginUnsentWork);
     private readonly pushNotifications = injectLazy(() =>
@@ -86,7 +88,7 @@ export class CoreLoginSitesPage implements OnInit {
     async ngOnInit(): Promise<void> {
         const sites = await this.sitesProvider.getSortedSites().catch(() => undefined);
         if (sites?.length === 0) {
-            await this.loginHelper.goToAddSite(true, false);
+            await this.navigation.goToAddSite(true, false);
 
             return;
         }
@@ -101,7 +103,7 @@ export class CoreLoginSitesPage implements OnInit {
         try {
             if (!(await this.router.openAccount({ siteId }))) {
                 // What asks for the password waits for the site, and until then the tap would seem to do nothing.
-                await this.loginHelper.whenSiteChecked();
+                await this.session.whenSiteChecked();
             }
         } catch (error) {
             this.logger.error(`Error loading site ${siteId}`, error);
@@ -142,7 +144,7 @@ export class CoreLoginSitesPage implements OnInit {
             this.sites.update((sites) => sites.filter((site) => site.id !== id));
             this.showDelete.set(false);
             if (!(await this.sitesProvider.hasSites())) {
-                await this.loginHelper.goToAddSite(true, true);
+                await this.navigation.goToAddSite(true, true);
             }
         } catch (error) {
             this.logger.error(`Error deleting site ${id}`, error);
@@ -167,7 +169,7 @@ export class CoreLoginSitesPage implements OnInit {
     }
 
     protected add(): void {
-        void this.loginHelper.goToAddSite(false, true);
+        void this.navigation.goToAddSite(false, true);
     }
 
     protected openSettings(): void {

@@ -16,7 +16,8 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreLoginNavigation } from '@core/login/providers/navigation';
+import { getLogoutLabel } from '@core/login/providers/site-settings';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -103,7 +104,7 @@ export class CoreMainMenuMorePage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly heldPlaces = new HeldPlaces();
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
-    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly navigation = inject(CoreLoginNavigation);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly nav = inject(NavController);
@@ -186,7 +187,7 @@ export class CoreMainMenuMorePage {
     }
 
     protected async logout(): Promise<void> {
-        if (!(await this.loginHelper.canLeaveAccount())) {
+        if (!(await this.navigation.canLeaveAccount())) {
             return;
         }
         // A second tap would leave once more, and take the list of accounts away from under the user's hand.
@@ -220,7 +221,7 @@ export class CoreMainMenuMorePage {
             userId: site.getUserId(),
             name: site.getSiteName(),
             url: site.getURL(),
-            logoutLabel: this.loginHelper.getLogoutLabel(site),
+            logoutLabel: getLogoutLabel(site),
             showWeb: !site.isFeatureDisabled('CoreMainMenuDelegate_website'),
             showHelp: !site.isFeatureDisabled('CoreMainMenuDelegate_help'),
         });
