@@ -141,6 +141,15 @@ describe('CoreLoginHelperProvider', () => {
         });
     });
 
+    it('leads nobody away from what a site wants next, while that is still coming in', async () => {
+        await logIn(school.url);
+        await helper.goToSiteInitialPage();
+        const coming = stack.controller.push('CoreLoginSitePolicyPage', {});
+        await helper.goToSiteInitialPage();
+        await coming;
+        expect(stack.names).toEqual([MENU, 'CoreLoginSitePolicyPage']);
+    });
+
     it('has for scripts of sites whatever they call, though others do the work', async () => {
         const screens = 'goToAddSite goToNoSitePage goToSiteInitialPage openMainMenu loadSiteAndPage loadPageInMainMenu redirect';
         const demands =

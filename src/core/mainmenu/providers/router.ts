@@ -148,7 +148,10 @@ export class CoreRouter {
 
             return;
         }
-        await nav.popTo(menu);
+        if (nav.active() !== menu) {
+            // Else it would take away what the site wants next, and is just coming in.
+            await nav.popTo(menu);
+        }
         if (!this.getWanted()?.page) {
             await this.reloadPlace();
         }
