@@ -1,4 +1,5 @@
-import { booleanAttribute, Directive, ElementRef, inject, input } from '@angular/core';
+import { Directive, ElementRef, inject, input } from '@angular/core';
+import { readFlag } from '@singletons/flag';
 
 /**
  * Leaves the focus in an input, and so the keyboard open, when the button that goes with it is tapped. Stands on either.
@@ -13,7 +14,7 @@ export class CoreKeepKeyboardDirective {
     /** Selects the other one of the two. */
     readonly selector = input('', { alias: 'core-keep-keyboard' });
     /** Whether this is the button. */
-    readonly inButton = input(false, { transform: booleanAttribute });
+    readonly inButton = input(false, { transform: readFlag });
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 

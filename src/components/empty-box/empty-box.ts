@@ -1,6 +1,7 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { readFlag } from '@singletons/flag';
 
 /** Says that there is nothing to show, and what could be there. */
 @Component({
@@ -29,8 +30,8 @@ export class CoreEmptyBoxComponent {
     readonly icon = input<string>();
     readonly image = input<string>();
     /** Whether the box stands between other things, and not alone in the middle of the page. */
-    readonly inline = input(false, { transform: booleanAttribute });
-    readonly flipIconRtl = input(false, { transform: booleanAttribute });
+    readonly inline = input(false, { transform: readFlag });
+    readonly flipIconRtl = input(false, { transform: readFlag });
 
     protected readonly isInline = computed(() => this.inline() || (!this.icon() && !this.image()));
 }

@@ -1,7 +1,8 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 
 import { fetchOnce, keepTrying } from '@singletons/fetch-once';
+import { readFlag } from '@singletons/flag';
 
 import { currentIconName, getIconPicture } from './icon-names';
 
@@ -87,9 +88,9 @@ export class CoreIconComponent {
     readonly name = input<string | undefined>('');
     readonly color = input<string>();
     readonly label = input<string>();
-    readonly slash = input(false, { transform: booleanAttribute });
-    readonly flipRtl = input(false, { transform: booleanAttribute });
-    readonly fixedWidth = input(false, { alias: 'fixed-width', transform: booleanAttribute });
+    readonly slash = input(false, { transform: readFlag });
+    readonly flipRtl = input(false, { transform: readFlag });
+    readonly fixedWidth = input(false, { alias: 'fixed-width', transform: readFlag });
 
     protected readonly current = computed(() => currentIconName(this.name() ?? ''));
     protected readonly isFont = computed(() => this.current().startsWith('fa-'));

@@ -1,6 +1,5 @@
 import {
     afterRenderEffect,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -16,6 +15,7 @@ import {
 import { NavController, NavParams } from '@navigation/nav-controller';
 import type { CorePage } from '@navigation/pages';
 import { CoreNavComponent } from '@navigation/nav';
+import { readFlag } from '@singletons/flag';
 
 import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
 
@@ -54,8 +54,8 @@ export class CoreIonTabComponent implements CoreIonTab {
     readonly tabTitle = input('');
     readonly tabIcon = input('');
     readonly tabBadge = input<string | number | undefined>('');
-    readonly enabled = input(true, { transform: booleanAttribute });
-    readonly show = input(true, { transform: booleanAttribute });
+    readonly enabled = input(true, { transform: readFlag });
+    readonly show = input(true, { transform: readFlag });
 
     readonly heldTitle = signal('');
 

@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -23,6 +22,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen, findRefusal } from '@navigation/screen';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
+import { readFlag } from '@singletons/flag';
 
 /** How soon a silent site is asked again by itself, in milliseconds. That doubles each time. */
 const FIRST_PAUSE = 8000;
@@ -77,7 +77,7 @@ const ANSWER_TIME = 2500;
 export class CoreLoadErrorComponent implements OnInit {
     /** As `CoreScreen` has it in `loadError`. */
     readonly message = input.required<string>();
-    readonly inline = input(false, { transform: booleanAttribute });
+    readonly inline = input(false, { transform: readFlag });
     /** Asks to load again. Whoever does hands the work to the function it is given, and the button waits for its end. */
     readonly retry = output<(work: Promise<unknown>) => void>();
 

@@ -1,10 +1,11 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { DeviceLocalStorage } from '@device/local-storage';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { readFlag } from '@singletons/flag';
 
 /** Notes that the user wants to hear no more of it where nobody asked. */
 const CLOSED = 'quenlark-notices-offered';
@@ -44,7 +45,7 @@ const CLOSED = 'quenlark-notices-offered';
 })
 export class CoreNoticesPermissionComponent {
     /** Whether it stands where nobody looks for it, and goes for good when it is closed. */
-    readonly offer = input(false, { transform: booleanAttribute });
+    readonly offer = input(false, { transform: readFlag });
 
     protected readonly notifications = inject(CoreLocalNotificationsProvider);
     private readonly localStorage = inject(DeviceLocalStorage);

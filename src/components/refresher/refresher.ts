@@ -1,6 +1,5 @@
 import {
     afterNextRender,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     DestroyRef,
@@ -18,6 +17,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentTreatment } from '@directives/external-content-treatment';
 import { announce } from '@singletons/announce';
+import { readFlag } from '@singletons/flag';
 
 /** Devices with a mouse, where nothing can be pulled. */
 const WITH_MOUSE = '(any-pointer: fine)';
@@ -107,7 +107,7 @@ const WITH_MOUSE = '(any-pointer: fine)';
     imports: [CoreIconComponent, IonRefresher, IonRefresherContent, TranslatePipe],
 })
 export class CoreRefresherComponent {
-    readonly disabled = input(false, { transform: booleanAttribute });
+    readonly disabled = input(false, { transform: readFlag });
     /** Asks to load anew. Whoever does hands the work to the function it is given, and what was pulled down stays until its end. */
     readonly refresh = output<(work: Promise<unknown>) => void>();
 

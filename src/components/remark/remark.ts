@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent, CoreUserAvatarUser } from '@components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { readFlag } from '@singletons/flag';
 
 /** Something short that somebody wrote, in a list of such: a comment or a note. Its text stands inside. */
 @Component({
@@ -49,9 +50,9 @@ export class CoreRemarkComponent {
     /** Seconds. */
     readonly time = input<number>();
     /** Whether the site does not have it yet. */
-    readonly isWaiting = input(false, { transform: booleanAttribute });
+    readonly isWaiting = input(false, { transform: readFlag });
     /** Whether it is to be deleted, which the site does not know yet. */
-    readonly isDeleted = input(false, { transform: booleanAttribute });
-    readonly canDelete = input(false, { transform: booleanAttribute });
+    readonly isDeleted = input(false, { transform: readFlag });
+    readonly canDelete = input(false, { transform: readFlag });
     readonly delete = output<Event>();
 }

@@ -1,4 +1,4 @@
-import { booleanAttribute, Directive, effect, inject, input, signal, untracked } from '@angular/core';
+import { Directive, effect, inject, input, signal, untracked } from '@angular/core';
 
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
@@ -9,12 +9,13 @@ import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helpe
 import type { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { readFlag } from '@singletons/flag';
 
 /** What blocks have in common that list courses of the user, and offer to download them. */
 @Directive()
 export abstract class AddonBlockCoursesComponent extends CoreBlockBaseComponent {
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
 
     protected readonly coursesHelper = inject(CoreCoursesHelperProvider);
     protected readonly coursesProvider = inject(CoreCoursesProvider);

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -11,6 +11,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesProvider } from '@providers/sites';
+import { readFlag } from '@singletons/flag';
 
 /** What the site offers on all its pages: the activities of the first section of its home. The home itself shows the next one. */
 @Component({
@@ -57,7 +58,7 @@ import { CoreSitesProvider } from '@providers/sites';
 })
 export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
 
     protected readonly section = signal<CoreCourseSection | undefined>(undefined);
     protected readonly siteHomeId = inject(CoreSitesProvider).getCurrentSite()?.getSiteHomeId() ?? 1;

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -9,6 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { readFlag } from '@singletons/flag';
 
 import type { AddonMessagesMember } from '../../providers/records';
 import { AddonMessagesGroupPictureComponent } from '../group-picture/group-picture';
@@ -44,17 +45,17 @@ export class AddonMessagesRowComponent {
     readonly searched = input('');
     /** Who wrote it, where that is not the person shown. */
     readonly writer = input<string>();
-    readonly isOwnMessage = input(false, { transform: booleanAttribute });
+    readonly isOwnMessage = input(false, { transform: readFlag });
     /** Whether the message still waits to be sent. */
-    readonly isPending = input(false, { transform: booleanAttribute });
+    readonly isPending = input(false, { transform: readFlag });
     /** Seconds. */
     readonly date = input<number | null>();
-    readonly isUnread = input(false, { transform: booleanAttribute });
+    readonly isUnread = input(false, { transform: readFlag });
     readonly unreadCount = input<number | null>();
-    readonly isMuted = input(false, { transform: booleanAttribute });
-    readonly isBlocked = input(false, { transform: booleanAttribute });
+    readonly isMuted = input(false, { transform: readFlag });
+    readonly isBlocked = input(false, { transform: readFlag });
     /** Whether it is the one that stands open beside the list. */
-    readonly isSelected = input(false, { transform: booleanAttribute });
+    readonly isSelected = input(false, { transform: readFlag });
     readonly choose = output<void>();
 
     /** Names of groups may hold entities and languages, as sites write them. */

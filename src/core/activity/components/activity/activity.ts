@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -9,6 +9,7 @@ import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work'
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreConstants } from '@singletons/constants';
+import { readFlag } from '@singletons/flag';
 
 import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
 import { CoreCourseModuleScreen } from '../../classes/module-screen';
@@ -40,7 +41,7 @@ import { CoreCourseModuleDescriptionComponent } from '@core/course/components/mo
 export class CoreCourseActivityComponent {
     /** The component whose template this stands in. */
     readonly screen = input.required<CoreCourseModuleScreen>();
-    readonly showDescription = input(true, { transform: booleanAttribute });
+    readonly showDescription = input(true, { transform: readFlag });
     /** Given when there is nothing to show: says what will be here, and how it gets here. */
     readonly emptyMessage = input<string>();
     readonly emptyIcon = input<string>();

@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -15,6 +14,7 @@ import {
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { readFlag } from '@singletons/flag';
 
 import { CoreBlockHelperProvider } from '../../providers/block-helper';
 import { CoreCourseBlock } from '../../providers/records';
@@ -49,11 +49,11 @@ import { CoreBlockComponent } from '../block/block';
 })
 export class CoreBlockCourseBlocksComponent implements OnInit {
     readonly courseId = input.required<number>();
-    readonly hideBlocks = input(false, { transform: booleanAttribute });
+    readonly hideBlocks = input(false, { transform: readFlag });
     /** Whether the blocks are left out where they would stand below. */
-    readonly hideBottomBlocks = input(false, { transform: booleanAttribute });
+    readonly hideBottomBlocks = input(false, { transform: readFlag });
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
 
     readonly blocks = signal<CoreCourseBlock[]>([]);
     readonly dataLoaded = signal(false);

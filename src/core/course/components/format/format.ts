@@ -1,6 +1,5 @@
 import {
     afterNextRender,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -33,6 +32,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { readFlag } from '@singletons/flag';
 import { onIdle } from '@singletons/idle';
 import { leadTo } from '@singletons/lead-to';
 import { onceLaidOut } from '@singletons/once-laid-out';
@@ -90,7 +90,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     /** In the course's order; the first may stand for all sections. */
     readonly sections = input<CoreCourseSection[]>([]);
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
     readonly initialSectionId = input<number>();
     readonly initialSectionNumber = input<number>();
     /** The module whose row is scrolled to at first. */

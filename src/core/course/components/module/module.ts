@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -21,6 +20,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { currentIconName } from '@components/icon/icon-names';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CorePackageStatus } from '@singletons/constants';
+import { readFlag } from '@singletons/flag';
 import { isSecondClick } from '@singletons/second-click';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -73,7 +73,7 @@ export class CoreCourseModuleComponent implements OnChanges {
     readonly courseId = input.required<number>();
     readonly section = input<CoreCourseSection>();
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
     readonly completionChanged = output<CoreCourseModuleCompletionData>();
     readonly statusChanged = output<CoreCourseModuleStatusChangedData>();
 

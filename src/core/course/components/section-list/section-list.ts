@@ -1,10 +1,11 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { readFlag } from '@singletons/flag';
 
 import { isListed, loadSectionsProgress } from '../../classes/section-view';
 import { CoreCourseSection } from '../../providers/records';
@@ -22,7 +23,7 @@ export class CoreCourseSectionListComponent {
     readonly sections = input<CoreCourseSection[]>([]);
     readonly selected = input<CoreCourseSection>();
     /** Whether it is the content of a menu, and not a part of the page. */
-    readonly menu = input(false, { transform: booleanAttribute });
+    readonly menu = input(false, { transform: readFlag });
     /** Counts what the user did meanwhile: progress is worked out anew when it changes. */
     readonly changes = input(0);
     readonly chosen = output<CoreCourseSection>();

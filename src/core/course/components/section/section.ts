@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, input, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
@@ -7,6 +7,7 @@ import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreHasContentPipe } from '@pipes/has-content';
 import { toParts } from '@providers/utils/promises';
+import { readFlag } from '@singletons/flag';
 import { onIdle } from '@singletons/idle';
 
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
@@ -37,7 +38,7 @@ export class CoreCourseSectionComponent {
     readonly course = input.required<CoreCoursesAnyCourse>();
     readonly section = input.required<CoreCourseSection>();
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
     /** A module whose row must be there at once. */
     readonly moduleId = input<number>();
     readonly completionChanged = output<CoreCourseModuleCompletionData>();

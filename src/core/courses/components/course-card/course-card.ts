@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -19,6 +18,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreConstants } from '@singletons/constants';
+import { readFlag } from '@singletons/flag';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -47,9 +47,9 @@ import { CoreCoursesCourseAction, CoreCoursesCourseOptionsMenuComponent } from '
 export class CoreCoursesCourseCardComponent implements OnInit {
     readonly course = input.required<CoreCoursesUserCourse>();
     /** Whether everything that can be done with the course is offered. */
-    readonly showAll = input(false, { transform: booleanAttribute });
+    readonly showAll = input(false, { transform: readFlag });
     /** Whether the download has a button where there is no menu. */
-    readonly showDownload = input(true, { transform: booleanAttribute });
+    readonly showDownload = input(true, { transform: readFlag });
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courses = inject(CoreCoursesProvider);

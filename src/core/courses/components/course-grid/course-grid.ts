@@ -1,14 +1,5 @@
-import {
-    booleanAttribute,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    effect,
-    inject,
-    input,
-    untracked,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, inject, input, untracked } from '@angular/core';
+import { readFlag } from '@singletons/flag';
 
 import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseCardComponent } from '../course-card/course-card';
@@ -43,8 +34,8 @@ let shapeWentAt = -CHANGE_TIME;
 })
 export class CoreCoursesCourseGridComponent {
     readonly courses = input<readonly CoreCoursesUserCourse[]>();
-    readonly showAll = input(false, { transform: booleanAttribute });
-    readonly showDownload = input(true, { transform: booleanAttribute });
+    readonly showAll = input(false, { transform: readFlag });
+    readonly showDownload = input(true, { transform: readFlag });
 
     /** Whether people saw the shape a moment ago on the screen before this one. It must not fade in again. */
     protected readonly goesOn = performance.now() - shapeWentAt < CHANGE_TIME;

@@ -1,14 +1,4 @@
-import {
-    booleanAttribute,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    inject,
-    input,
-    linkedSignal,
-    OnInit,
-    signal,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -27,6 +17,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider, DeviceEntry, FileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { readFlag } from '@singletons/flag';
 
 import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
 
@@ -52,14 +43,14 @@ export class CoreSharedFilesListPage implements OnInit {
     readonly siteId = input<string>();
     /** The types to show; all when absent. */
     readonly mimetypes = input<string[]>();
-    readonly isModal = input(false, { transform: booleanAttribute });
+    readonly isModal = input(false, { transform: readFlag });
     /** Whether files can be renamed and deleted. */
-    readonly manage = input(false, { transform: booleanAttribute });
+    readonly manage = input(false, { transform: readFlag });
     /** Whether a tap on a file hands it to whoever opened the modal. */
-    readonly pick = input(false, { transform: booleanAttribute });
+    readonly pick = input(false, { transform: readFlag });
     /** A folder inside that of the account. */
     readonly path = input<string>();
-    readonly hideSitePicker = input(false, { transform: booleanAttribute });
+    readonly hideSitePicker = input(false, { transform: readFlag });
 
     readonly modal = inject<CoreModalRef<FileEntry>>(CoreModalRef, { optional: true });
     private readonly events = inject(CoreEventsProvider);

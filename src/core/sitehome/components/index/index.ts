@@ -1,14 +1,4 @@
-import {
-    booleanAttribute,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    inject,
-    input,
-    OnInit,
-    signal,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -27,6 +17,7 @@ import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreHasContentPipe } from '@pipes/has-content';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { readFlag } from '@singletons/flag';
 
 import { frontPageItems } from '../../constants';
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
@@ -60,7 +51,7 @@ import { CoreSiteHomeNewsComponent } from '../news/news';
 })
 export class CoreSiteHomeIndexComponent implements OnInit {
     /** Whether downloads are offered. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
 
     readonly dataLoaded = signal(false);
 

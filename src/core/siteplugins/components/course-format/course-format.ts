@@ -1,18 +1,9 @@
-import {
-    booleanAttribute,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    inject,
-    input,
-    output,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output, untracked, viewChild } from '@angular/core';
 
 import { CoreCourseFormatDelegate } from '@core/course/providers/format-delegate';
 import type { CoreCourseModuleCompletionData, CoreCourseSection } from '@core/course/providers/records';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { readFlag } from '@singletons/flag';
 
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
@@ -38,7 +29,7 @@ export class CoreSitePluginsCourseFormatComponent {
     readonly course = input<CoreCoursesAnyCourse>();
     readonly sections = input<CoreCourseSection[]>();
     /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
     readonly initialSectionId = input<number>();
     readonly initialSectionNumber = input<number>();
     readonly moduleId = input<number>();

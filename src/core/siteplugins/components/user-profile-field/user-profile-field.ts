@@ -1,8 +1,9 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import { CoreUserProfileField, CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
+import { readFlag } from '@singletons/flag';
 
 import { COMPILE_INIT_TEMPLATE, CoreSitePluginsCompileInitComponent } from '../../classes/compile-init-component';
 
@@ -15,11 +16,11 @@ import { COMPILE_INIT_TEMPLATE, CoreSitePluginsCompileInitComponent } from '../.
 })
 export class CoreSitePluginsUserProfileFieldComponent extends CoreSitePluginsCompileInitComponent {
     readonly field = input<CoreUserProfileField>();
-    readonly edit = input(false, { transform: booleanAttribute });
-    readonly disabled = input(false, { transform: booleanAttribute });
+    readonly edit = input(false, { transform: readFlag });
+    readonly disabled = input(false, { transform: readFlag });
     /** Gets the field's control. */
     readonly form = input<FormGroup>();
-    readonly signup = input(false, { transform: booleanAttribute });
+    readonly signup = input(false, { transform: readFlag });
     /** How the user signs up, such as "email". */
     readonly registerAuth = input<string>();
 

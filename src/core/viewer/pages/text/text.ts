@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
@@ -12,6 +12,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
+import { readFlag } from '@singletons/flag';
 
 /** Shows a long text by itself. */
 @Component({
@@ -42,7 +43,7 @@ export class CoreViewerTextPage {
     readonly contextLevel = input<string>();
     readonly instanceId = input<number>();
     readonly courseId = input<number>();
-    readonly displayCopyButton = input(false, { transform: booleanAttribute });
+    readonly displayCopyButton = input(false, { transform: readFlag });
     /** What the button copies, where that is not the content as it stands. */
     readonly textToCopy = input<string>();
 

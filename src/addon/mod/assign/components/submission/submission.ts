@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -46,6 +45,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { readFlag } from '@singletons/flag';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
@@ -96,7 +96,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     readonly submitId = input<number>();
     readonly blindId = input<number>();
     /** Whether to begin with the grade. */
-    readonly showGrade = input(false, { transform: booleanAttribute });
+    readonly showGrade = input(false, { transform: readFlag });
     /** The grader is done with the grade, and wants to give it. */
     readonly gradeDone = output<void>();
 

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
@@ -7,6 +7,7 @@ import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { readFlag } from '@singletons/flag';
 
 import type { AddonModFeedbackChoice, AddonModFeedbackFormElement } from '../../classes/form-element';
 import { AddonModFeedbackProvider } from '../../providers/feedback';
@@ -24,7 +25,7 @@ export class AddonModFeedbackItemComponent {
     readonly moduleId = input.required<number>();
     readonly courseId = input.required<number>();
     /** Whether the question is only to be read. */
-    readonly disabled = input(false, { transform: booleanAttribute });
+    readonly disabled = input(false, { transform: readFlag });
 
     protected readonly component = AddonModFeedbackProvider.COMPONENT;
     protected readonly id = `addon-mod-feedback-item-${inject(CoreUtilsProvider).getUniqueId('AddonModFeedbackItemComponent')}`;

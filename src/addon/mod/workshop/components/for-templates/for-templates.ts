@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -14,6 +13,7 @@ import {
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
+import { readFlag } from '@singletons/flag';
 
 import { rowToWork, toWork } from '../../classes/work';
 import type {
@@ -36,7 +36,7 @@ abstract class RowForTemplates {
     readonly workshop = input.required<AddonModWorkshopData>();
     readonly access = input<AddonModWorkshopAccess>();
     readonly courseId = input.required<number>();
-    readonly summary = input(false, { transform: booleanAttribute });
+    readonly summary = input(false, { transform: readFlag });
 
     protected readonly helper = inject(AddonModWorkshopHelperProvider);
     protected readonly nav = inject(NavController, { optional: true });
@@ -155,7 +155,7 @@ export class AddonModWorkshopAssessmentForTemplatesComponent extends RowForTempl
 export class AddonModWorkshopAssessmentStrategyForTemplatesComponent {
     readonly workshop = input<AddonModWorkshopData>();
     readonly assessmentId = input<number>();
-    readonly edit = input(false, { transform: booleanAttribute });
+    readonly edit = input(false, { transform: readFlag });
 
     // The form finds these by itself.
     readonly access = input<AddonModWorkshopAccess>();

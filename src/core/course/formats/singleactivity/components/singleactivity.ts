@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -19,6 +18,7 @@ import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-comp
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { readFlag } from '@singletons/flag';
 
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourseModuleDelegate } from '../../../providers/module-delegate';
@@ -55,7 +55,7 @@ export class CoreCourseFormatSingleActivityComponent {
     readonly course = input<CoreCoursesAnyCourse>();
     readonly sections = input<CoreCourseSection[]>([]);
     // Given to every component of a format, and of no use here.
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly downloadEnabled = input(false, { transform: readFlag });
     readonly initialSectionId = input<number>();
     readonly initialSectionNumber = input<number>();
     readonly moduleId = input<number>();
