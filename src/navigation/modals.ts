@@ -84,6 +84,8 @@ export interface CoreModalOptions {
     cssClass?: string;
     /** Slides in from the side and leaves part of the screen below visible. */
     lateral?: boolean;
+    /** Whether people go on using the page that it stands beside: they read and scroll there, follow its links, and select in it. */
+    beside?: boolean;
     /** Whether the modal fills a large window too. */
     fullscreen?: boolean;
 }
@@ -241,9 +243,12 @@ export class CoreModals {
             cssClass: [
                 options.cssClass,
                 options.lateral && 'core-modal-lateral',
+                options.beside && 'core-modal-beside',
                 options.fullscreen && 'core-modal-fullscreen',
             ].filter((name): name is string => !!name),
             canDismiss: () => this.canLeave(modal),
+            // It would take the focus of whatever is clicked on the page to its own first button, which closes it.
+            focusTrap: !options.beside,
             ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
         });
         this.opened.add(modal);

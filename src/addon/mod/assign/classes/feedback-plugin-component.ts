@@ -41,7 +41,7 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
 
         const params = { assign: this.assign(), submission: this.submission(), plugin, userId: this.userId() };
         // The work that it is about can still be read.
-        const beside = this.app.isWide() ? { lateral: true, cssClass: 'core-modal-beside' } : {};
+        const beside = this.app.isWide() ? { lateral: true, beside: true } : {};
 
         return this.modals.open('AddonModAssignEditFeedbackModalPage', params, beside);
     }

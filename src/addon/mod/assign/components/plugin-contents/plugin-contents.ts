@@ -3,6 +3,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input } from '@an
 import { CoreFilesComponent } from '@components/files/files';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreAppProvider } from '@providers/app';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -22,8 +23,8 @@ import type { AddonModAssignAssign } from '../../providers/records';
                     [text]="text()"
                     [component]="component"
                     [componentId]="assign().cmid"
-                    [maxHeight]="80"
-                    [fullOnClick]="true"
+                    [maxHeight]="app.isWide() ? 0 : 80"
+                    [fullOnClick]="!app.isWide()"
                     [fullTitle]="name()"
                     [wsNotFiltered]="isOwnWriting()"
                     contextLevel="module"
@@ -70,5 +71,7 @@ export class AddonModAssignPluginContentsComponent {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
 
+    /** In a wide window the text stands there whole: a grader reads on in it while writing beside it. */
+    protected readonly app = inject(CoreAppProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 }
