@@ -32,6 +32,10 @@ export class CoreModalRef<Result = unknown> {
     dismiss(data?: Result, role?: string): Promise<boolean> {
         return this.element.dismiss(data, role);
     }
+
+    is(element: HTMLElement): boolean {
+        return element === this.element;
+    }
 }
 
 /** What a page hands back when it closes its modal. */
@@ -176,10 +180,15 @@ export class CoreModals {
         this.aside.clear();
     }
 
-    /** Closes menus, and modals one after the other, if their pages agree. */
-    async leaveAll(): Promise<boolean> {
+    /**
+     * Closes menus, and modals one after the other, if their pages agree.
+     *
+     * @param own The modal of the page that asks. It stays, and so do those below it.
+     */
+    async leaveAll(own?: CoreModalRef | null): Promise<boolean> {
         await this.closeMenus();
-        for (const modal of [...this.opened].reverse()) {
+        const modals = [...this.opened];
+        for (const modal of modals.slice(modals.findIndex((other) => own?.is(other)) + 1).reverse()) {
             if (!(await modal.dismiss(undefined, 'backdrop')) && this.opened.has(modal)) {
                 return false;
             }

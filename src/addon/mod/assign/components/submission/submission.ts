@@ -31,6 +31,7 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fil
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModalRef } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
@@ -259,7 +260,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     constructor() {
         const media = window.matchMedia('(min-width: 1200px)');
-        const update = () => this.isRoomy.set(media.matches);
+        const isInModal = !!inject(CoreModalRef, { optional: true });
+        const update = () => this.isRoomy.set(media.matches && !isInModal);
         update();
         media.addEventListener('change', update);
         inject(DestroyRef).onDestroy(() => media.removeEventListener('change', update));

@@ -12,7 +12,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModals } from '@navigation/modals';
+import { CoreModalRef, CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -66,6 +66,8 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     protected readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly courses = inject(CoreCourseProvider);
+    /** Links lead here from texts in modals too. */
+    private readonly modal = inject(CoreModalRef, { optional: true });
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
@@ -89,7 +91,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
         }
 
         // A comment that is written beside the work must not stay open beside that of the next student.
-        return (await this.modals.leaveAll()) && ((await this.submission()?.canLeave()) ?? true);
+        return (await this.modals.leaveAll(this.modal)) && ((await this.submission()?.canLeave()) ?? true);
     }
 
     async hasBegun(): Promise<boolean> {
