@@ -76,6 +76,18 @@ test('a package remembers the page, and its score arrives', async ({ app, site }
     });
 });
 
+test('a package that was left takes no press of the way back', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, packageName);
+    await page.getByRole('button', { name: 'Start' }).click();
+    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    const countEntries = () => app.evaluate(() => history.length);
+    const before = await countEntries();
+    await leave(app);
+    await expect(player(app)).toHaveCount(0);
+    expect(await countEntries()).toBe(before);
+});
+
 test('what a package says while its tab closes arrives too', async ({ app, site, context }) => {
     const name = 'A day on the shore';
     await logInAs(app, site);

@@ -91,7 +91,8 @@ async function play({ name, start, clear, texts, archive, interface: used }: Pla
                 dispatchEvent(new Event('pagehide'));
                 leavePages(frame.contentWindow);
                 frame.onload = () => tell({ type: 'closed' });
-                frame.src = 'about:blank';
+                // Another address would be one more page to go back from.
+                frame.contentWindow?.location.replace('about:blank');
             }
         });
         port.start();
