@@ -43,7 +43,7 @@ interface FlowFixtures {
 
 /**
  * A browser of its own for each flow, with its storage on the disk, as people have it. In the private windows that programs usually get,
- * each write of a database goes through the browser's main process: a login takes the machine three times as long there.
+ * each write of a database goes through the browser's main process: a login costs the machine up to twice as much there.
  */
 const ownDevice: Fixtures<object, object, PlaywrightTestArgs & PlaywrightTestOptions & FlowFixtures, PlaywrightWorkerArgs> = {
     context: async ({ playwright, isPrivate }, use) => {
