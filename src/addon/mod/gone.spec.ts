@@ -52,7 +52,7 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
         };
         await offline.discussions.put(row, siteId);
 
-        return offline.getNewDiscussionFolder(row, siteId);
+        return offline.files.getFolder(row, siteId);
     },
     'An assignment': async ({ id, courseid, siteId, userid }) => {
         const offline = TestBed.inject(AddonModAssignOfflineProvider);

@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreFileProvider } from '@providers/file';
-import type { CoreOfflineTable } from '@providers/sync/offline-table';
+import { CoreOfflineTable } from '@providers/sync/offline-table';
 import type { CoreOutboxSending } from '@providers/sync/outbox';
 
 import type {
@@ -18,48 +18,62 @@ export interface CoreRowWithFiles {
     files: CoreFileUploaderOfflineFiles;
 }
 
+/** Where rows keep their files that have no such column. */
+export interface CoreRowFilesPlace<Row extends object> {
+    /** Inside the folder of the account, and of this row alone. */
+    getFolder(row: Row): string;
+    /** Nothing for a row without files. */
+    getFiles(row: Row): CoreFileUploaderOfflineFiles | undefined;
+    setFiles(row: Row, files: CoreFileUploaderOfflineFiles): Row;
+}
+
 /**
  * The files that the rows of an outbox bring. Each row has a folder of its own, which goes with it. To be made in a field of the
  * service that owns the table.
  */
-export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
+export class CoreOutboxFiles<Row extends object> {
     private readonly files = inject(CoreFileProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly place: CoreRowFilesPlace<Row>;
 
     /**
+     * @param place The table, whose rows have a column `files`, or where others keep them.
      * @param component Component of the feature.
      * @param getComponentId What the feature stores its files under, such as the id of the module.
      */
     constructor(
-        private readonly table: CoreOfflineTable<Row>,
+        place: CoreOfflineTable<Row & CoreRowWithFiles> | CoreRowFilesPlace<Row>,
         private readonly component: string,
         private readonly getComponentId: (row: Row) => string | number,
-    ) {}
+    ) {
+        this.place = place instanceof CoreOfflineTable ? toPlace(place) : place;
+    }
 
     /** Where the files of the device wait. */
-    getFolder(row: Pick<Row, keyof Row>, siteId: string): string {
-        const name = this.table.key.map((column) => encodeURIComponent(String(row[column]))).join('_');
-
-        return `${this.files.getSiteFolder(siteId)}/offline/${this.table.name}/${name}`;
+    getFolder(row: Row, siteId: string): string {
+        return `${this.files.getSiteFolder(siteId)}/${this.place.getFolder(row)}`;
     }
 
     /** Stores the files of a form, and gives the row that has them. */
-    async store(row: Omit<Row, 'files'>, files: CoreAttachment[], siteId: string): Promise<Row> {
-        const stored = await this.uploader.storeFilesToUpload(this.getFolder(row as Row, siteId), files);
+    async store<Own extends Row = Row>(row: Omit<Own, 'files'>, files: CoreAttachment[], siteId: string): Promise<Own> {
+        const stored = await this.uploader.storeFilesToUpload(this.getFolder(row as Own, siteId), files);
 
-        return { ...row, files: stored } as Row;
+        return this.place.setFiles(row as Own, stored) as Own;
     }
 
     /** The files of a row that waits, as screens and forms list them. */
     async read(row: Row, siteId: string): Promise<CoreAttachment[]> {
-        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(row.files, this.getFolder(row, siteId));
+        const files = await this.uploader.getStoredFilesFromOfflineFilesObject(
+            this.place.getFiles(row),
+            this.getFolder(row, siteId),
+        );
 
         return this.uploader.markOfflineFiles(files);
     }
 
     /** What a site would tell of them. */
     describe(row: Row, siteId: string): Promise<CoreFileDescription[]> {
-        return this.uploader.describeStoredFiles(row.files, this.getFolder(row, siteId));
+        return this.uploader.describeStoredFiles(this.place.getFiles(row), this.getFolder(row, siteId));
     }
 
     /**
@@ -73,12 +87,13 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
         limits: CoreFileLimits = {},
     ): Promise<number> {
         const folder = this.getFolder(row, siteId);
-        if (row.files.offline) {
-            await this.uploader.checkLimits(row.files, folder, limits, siteId);
+        const files = this.place.getFiles(row) ?? { online: [], offline: 0 };
+        if (files.offline) {
+            await this.uploader.checkLimits(files, folder, limits, siteId);
         }
 
         return once('files', () =>
-            this.uploader.uploadStoredFiles(row.files, folder, this.component, this.getComponentId(row), siteId),
+            this.uploader.uploadStoredFiles(files, folder, this.component, this.getComponentId(row), siteId),
         );
     }
 
@@ -87,3 +102,9 @@ export class CoreOutboxFiles<Row extends CoreRowWithFiles> {
         return this.uploader.removeStoredFiles(this.getFolder(row, siteId));
     }
 }
+
+const toPlace = <Row extends CoreRowWithFiles>({ key, name }: CoreOfflineTable<Row>): CoreRowFilesPlace<Row> => ({
+    getFolder: (row) => `offline/${name}/${key.map((column) => encodeURIComponent(String(row[column]))).join('_')}`,
+    getFiles: ({ files }) => files,
+    setFiles: (row, files) => ({ ...row, files }),
+});

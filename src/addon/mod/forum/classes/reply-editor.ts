@@ -190,7 +190,7 @@ export class AddonModForumReplyEditor {
 
                 return;
             }
-            const files = await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId));
+            const files = await this.offline.files.read(row, this.siteId);
             this.isPrivate.set(!!row.options.private);
             this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
             this.showForm();

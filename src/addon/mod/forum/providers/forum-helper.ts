@@ -83,7 +83,7 @@ export class AddonModForumHelperProvider {
         const refusals: unknown[] = [];
         // Each group has a row of its own, so that what one group got is not sent to it again because of another.
         for (const [index, groupid] of discussion.groupIds.entries()) {
-            const row: AddonModForumOfflineDiscussionEntry = {
+            const row = {
                 forumid: forum.id,
                 name: forum.name,
                 courseid: forum.course,
@@ -98,13 +98,14 @@ export class AddonModForumHelperProvider {
                 timecreated: index ? this.createTime() : timeCreated,
             };
             try {
-                if (discussion.files.length) {
-                    const folder = this.offline.getNewDiscussionFolder(row, siteId);
-                    row.options.attachmentsid = await this.uploader.storeFilesToUpload(folder, discussion.files);
-                }
+                const complete = await this.offline.files.store<AddonModForumOfflineDiscussionEntry>(
+                    row,
+                    discussion.files,
+                    siteId,
+                );
                 // Groups that have to wait for others have nothing but the draft.
                 const draft = index === discussion.groupIds.length - 1 ? discussion.draft : undefined;
-                const submission = await this.sync.discussions.submit(row, siteId, undefined, draft);
+                const submission = await this.sync.discussions.submit(complete, siteId, undefined, draft);
                 discussionIds.push(...(submission.sent ? [submission.answer] : []));
             } catch (error) {
                 refusals.push(error);
@@ -130,7 +131,7 @@ export class AddonModForumHelperProvider {
         siteId: string,
         timeCreated = this.createTime(),
     ): Promise<boolean> {
-        const row: AddonModForumOfflineReplyEntry = {
+        const row = {
             postid,
             discussionid,
             forumid: forum.id,
@@ -142,10 +143,8 @@ export class AddonModForumHelperProvider {
             userid: (await this.sites.getSite(siteId)).getUserId(),
             timecreated: timeCreated,
         };
-        if (files.length) {
-            row.options.attachmentsid = await this.uploader.storeFilesToUpload(this.offline.getReplyFolder(row, siteId), files);
-        }
-        const { sent } = await this.sync.replies.submit(row, siteId, undefined, draft);
+        const complete = await this.offline.files.store<AddonModForumOfflineReplyEntry>(row, files, siteId);
+        const { sent } = await this.sync.replies.submit(complete, siteId, undefined, draft);
         if (sent) {
             await this.forums.invalidateDiscussionPosts(discussionid, siteId);
         }
@@ -254,16 +253,6 @@ export class AddonModForumHelperProvider {
         ]);
     }
 
-    /** The files of a post that waits, as the screen lists them. */
-    getStoredFiles(
-        { options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
-        folder: string,
-    ): Promise<CoreAttachment[]> {
-        return this.uploader
-            .getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder)
-            .then((files) => this.uploader.markOfflineFiles(files));
-    }
-
     /** A reply that waits, in the form of the posts of the site. */
     async convertOfflineReplyToOnline(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<AddonModForumPost> {
         const info = (await this.sites.getSite(siteId)).getInfo();
@@ -277,7 +266,7 @@ export class AddonModForumHelperProvider {
             timecreated: false,
             subject: row.subject,
             message: row.message,
-            attachments: await this.getStoredFiles(row, this.offline.getReplyFolder(row, siteId)),
+            attachments: await this.offline.files.read(row, siteId),
             capabilities: { reply: false },
             isprivatereply: !!row.options.private,
         };

@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
-import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+
+import { AddonModForumProvider } from './forum';
 
 export interface AddonModForumOfflineDiscussionOptions {
     discussionsubscribe: boolean;
@@ -19,6 +21,7 @@ export interface AddonModForumOfflineReplyOptions {
 
 export type AddonModForumOfflineDiscussionEntry = CoreOfflineRow<AddonModForumOfflineProvider['discussions']>;
 export type AddonModForumOfflineReplyEntry = CoreOfflineRow<AddonModForumOfflineProvider['replies']>;
+export type AddonModForumOfflineEntry = AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry;
 
 /** Keeps what users wrote in forums until the site has it. */
 @Service()
@@ -63,7 +66,22 @@ export class AddonModForumOfflineProvider {
         ['postid', 'userid', 'timecreated'],
     );
 
-    private readonly files = inject(CoreFileProvider);
+    /** The files of both. Their rows name them among the options. */
+    readonly files = new CoreOutboxFiles<AddonModForumOfflineEntry>(
+        {
+            getFolder: (row) =>
+                `offlineforum/${row.forumid}/${'postid' in row ? `reply_${row.postid}` : 'newdisc'}_${row.timecreated}`,
+            getFiles: ({ options }) => options.attachmentsid,
+            setFiles: (row, files) => {
+                row.options.attachmentsid = files.online.length + files.offline ? files : undefined;
+
+                return row;
+            },
+        },
+        AddonModForumProvider.COMPONENT,
+        ({ forumid }) => forumid,
+    );
+
     private readonly sites = inject(CoreSitesProvider);
 
     /** Newest first. */
@@ -87,24 +105,6 @@ export class AddonModForumOfflineProvider {
 
     async getForumReplies(forumid: number, siteId?: string): Promise<AddonModForumOfflineReplyEntry[]> {
         return this.replies.getAll({ forumid, userid: await this.getUserId(siteId) }, siteId);
-    }
-
-    getNewDiscussionFolder(
-        { forumid, timecreated }: Pick<AddonModForumOfflineDiscussionEntry, 'forumid' | 'timecreated'>,
-        siteId: string,
-    ): string {
-        return `${this.getForumFolder(forumid, siteId)}/newdisc_${timecreated}`;
-    }
-
-    getReplyFolder(
-        { forumid, postid, timecreated }: Pick<AddonModForumOfflineReplyEntry, 'forumid' | 'postid' | 'timecreated'>,
-        siteId: string,
-    ): string {
-        return `${this.getForumFolder(forumid, siteId)}/reply_${postid}_${timecreated}`;
-    }
-
-    private getForumFolder(forumId: number, siteId: string): string {
-        return `${this.files.getSiteFolder(siteId)}/offlineforum/${forumId}`;
     }
 
     private async getUserId(siteId?: string): Promise<number> {

@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting } from '@providers/sync/arrival';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
@@ -12,6 +11,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { AddonModForumProvider } from './forum';
 import {
     AddonModForumOfflineDiscussionEntry,
+    AddonModForumOfflineEntry,
     AddonModForumOfflineProvider,
     AddonModForumOfflineReplyEntry,
 } from './forum-offline';
@@ -28,11 +28,11 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly forums = inject(AddonModForumProvider);
-    private readonly uploader = inject(CoreFileUploaderProvider);
     protected override readonly ratings = inject(CoreRatingSyncProvider);
 
     readonly discussions = this.createActivityOutbox<AddonModForumOfflineDiscussionEntry, number>({
         table: this.offline.discussions,
+        files: this.offline.files,
         getItemId: ({ forumid, timecreated }) => this.getNewDiscussionSyncId(forumid, timecreated),
         getPlaceId: ({ forumid, groupid }) => `${forumid}#${groupid}`,
         getActivityId: ({ forumid }) => forumid,
@@ -40,8 +40,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (row, sending) => {
             const { forumid, subject, message, options, groupid } = row;
-            const folder = this.offline.getNewDiscussionFolder(row, sending.siteId);
-            const attachmentsid = await this.upload(row, options.attachmentsid, folder, sending);
+            const attachmentsid = await this.upload(row, sending);
 
             return this.forums.addNewDiscussionOnline(
                 forumid,
@@ -61,24 +60,19 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
                 return this.makeRoom(first, posts, sending.siteId);
             }
             // In a long list nobody finds for whom it is.
-            await this.changePost(
-                groupId === undefined ? undefined : first,
-                row,
-                this.offline.getNewDiscussionFolder(row, sending.siteId),
-                sending,
-            );
+            await this.changePost(groupId === undefined ? undefined : first, row, sending);
 
             return earlier;
         },
         findOnSite: (row, options) => this.findDiscussions(row, options),
         updateStored: (row, stored) => this.enterDiscussion(row, stored),
-        describe: (row, siteId) => this.describePost(row, this.offline.getNewDiscussionFolder(row, siteId)),
-        cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
+        describe: (row) => this.describePost(row),
         getEventData: ({ userid }) => ({ userId: userid }),
     });
 
     readonly replies = this.createActivityOutbox<AddonModForumOfflineReplyEntry, number>({
         table: this.offline.replies,
+        files: this.offline.files,
         getItemId: ({ discussionid }) => this.getDiscussionSyncId(discussionid),
         getActivityId: ({ forumid }) => forumid,
         getDraft: ({ timecreated }) => ({ edit: timecreated }),
@@ -87,8 +81,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         getStuckId: ({ timecreated }) => -timecreated,
         send: async (row, sending) => {
             const { postid, subject, message, options } = row;
-            const folder = this.offline.getReplyFolder(row, sending.siteId);
-            const attachmentsid = await this.upload(row, options.attachmentsid, folder, sending);
+            const attachmentsid = await this.upload(row, sending);
 
             return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
         },
@@ -98,14 +91,13 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             if (!known || !!known.isprivatereply !== !!row.options.private) {
                 return this.makeRoom(known, posts, sending.siteId);
             }
-            await this.changePost(known, row, this.offline.getReplyFolder(row, sending.siteId), sending);
+            await this.changePost(known, row, sending);
 
             return earlier;
         },
         findOnSite: (row, options) => this.findReplies(row, options),
         updateStored: (row, stored) => this.enterReply(row, stored),
-        describe: (row, siteId) => this.describePost(row, this.offline.getReplyFolder(row, siteId)),
-        cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)),
+        describe: (row) => this.describePost(row),
         refresh: async (rows, siteId) => {
             await Promise.all(rows.map(({ discussionid }) => this.forums.invalidateDiscussionPosts(discussionid, siteId)));
         },
@@ -130,40 +122,30 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         return `discussion#${discussionId}`;
     }
 
-    private async upload(
-        { courseid, forumid }: { courseid: number; forumid: number },
-        stored: CoreFileUploaderOfflineFiles | undefined,
-        folder: string,
-        { fresh, siteId, once }: Sending,
-    ): Promise<number | undefined> {
-        if (!stored) {
+    /** Gives nothing for a post without files. */
+    private async upload(row: AddonModForumOfflineEntry, sending: Sending): Promise<number | undefined> {
+        if (!row.options.attachmentsid) {
             return undefined;
         }
-        if (stored.online.length + stored.offline) {
-            const { maxattachments: most, maxbytes: size } = await this.forums.records.find(courseid, 'id', forumid, fresh);
-            await this.uploader.checkLimits(stored, folder, { most, size }, siteId);
-        }
+        const { courseid, forumid } = row;
+        const { maxattachments: most, maxbytes: size } = await this.forums.records.find(courseid, 'id', forumid, sending.fresh);
 
-        return once('attachments', () =>
-            this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumid, siteId),
-        );
+        return this.offline.files.upload(row, sending, { most, size });
     }
 
     /** Makes what waits of a post that the site has. */
     private async changePost(
         post: Pick<AddonModForumPost, 'id'> | undefined,
-        row: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
-        folder: string,
+        row: AddonModForumOfflineEntry,
         sending: Sending,
     ): Promise<void> {
-        const { subject, message, options } = row;
+        const { subject, message } = row;
         const site = await this.sitesProvider.getSite(sending.siteId);
         if (!post || !site.wsAvailable('mod_forum_update_discussion_post')) {
             throw CoreWSError.refused(this.translate.instant('core.alreadysent'));
         }
         // An empty list is sent too: the earlier version may have had files.
-        const stored = options.attachmentsid ?? { online: [], offline: 0 };
-        const attachmentsid = await this.upload(row, stored, folder, sending);
+        const attachmentsid = (await this.upload(row, sending)) ?? (await this.offline.files.upload(row, sending));
         await this.forums.updatePost(Number(post.id), subject, message, { attachmentsid }, sending.siteId);
     }
 
@@ -200,19 +182,17 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         return 'deleted';
     }
 
-    private describePost({ name, subject, message }: { name: string; subject: string; message: string }, folder: string) {
-        return { name, folder, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
+    private describePost({ name, subject, message }: AddonModForumOfflineEntry) {
+        return { name, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
     }
 
     private async findDiscussions(
         row: AddonModForumOfflineDiscussionEntry,
         options: CoreOutboxQuestion,
     ): Promise<CoreOutboxCandidates<number>> {
-        const folder = this.offline.getNewDiscussionFolder(row, options.siteId);
-
         return {
             // Without a group the site chooses one.
-            sent: await this.tell(row, [row.groupid ? toGroup(row.groupid) : undefined], folder),
+            sent: await this.tell(row, [row.groupid ? toGroup(row.groupid) : undefined], options.siteId),
             found: await this.readNewest(row.forumid, options),
         };
     }
@@ -244,7 +224,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         const { posts } = await this.forums.getDiscussionPosts(row.discussionid, options);
 
         return {
-            sent: await this.tell(row, [row.postid, !!row.options.private], this.offline.getReplyFolder(row, options.siteId)),
+            sent: await this.tell(row, [row.postid, !!row.options.private], options.siteId),
             found: posts.map(({ id, author, parentid = 0, isprivatereply, timecreated, subject, message, attachments }) => ({
                 id: Number(id),
                 time: Number(timecreated),
@@ -259,13 +239,13 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     /** What tells a post from others. */
     private async tell(
-        { userid, subject, message, options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
+        row: AddonModForumOfflineEntry,
         facts: CoreOutboxWriting['facts'],
-        folder: string,
+        siteId: string,
     ): Promise<CoreOutboxWriting> {
-        const files = await this.uploader.describeStoredFiles(options.attachmentsid, folder);
+        const files = await this.offline.files.describe(row, siteId);
 
-        return { userId: userid, facts, texts: [subject, message], files };
+        return { userId: row.userid, facts, texts: [row.subject, row.message], files };
     }
 
     private async enterDiscussion(

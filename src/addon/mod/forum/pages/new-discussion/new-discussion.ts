@@ -195,7 +195,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.notice.set(isClosed ? 'addon.mod_forum.cutoffdatereached' : forum.cancreatediscussions ? '' : 'core.nopermissions');
         // What was chosen and written since stays.
         if (waiting && !this.forum()) {
-            const files = await this.helper.getStoredFiles(waiting, this.offline.getNewDiscussionFolder(waiting, this.siteId));
+            const files = await this.offline.files.read(waiting, this.siteId);
             this.start.set({ subject: waiting.subject, message: waiting.message, files });
             this.groupId.set(waiting.groupid);
             this.isSubscribed.set(waiting.options.discussionsubscribe);
