@@ -1,7 +1,6 @@
 import { afterNextRender, computed, DestroyRef, ElementRef, inject, Injector, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreScreen } from '@navigation/screen';
@@ -60,7 +59,6 @@ export class AddonModForumReplyEditor {
     private readonly injector = inject(Injector);
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly screen = new CoreScreen();
-    private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -136,29 +134,17 @@ export class AddonModForumReplyEditor {
         await form.choicesReady;
         const content = { ...writing, isPrivate: this.isPrivate() };
         const target = { id: Number(reply.to.id), discussionid: this.page.discussionId() };
-        await this.sender.send(
-            {
-                send: async () => {
-                    const isSent = await form.send((draft) =>
-                        this.helper.reply(forum, target, { ...content, draft }, this.siteId, reply.waiting?.timecreated),
-                    );
-                    form.saved(isSent);
-
-                    return isSent;
-                },
-                showResult: async () => {
-                    this.closeForm();
-                    const known = new Set(this.page.posts().map(({ id }) => id));
-                    await this.page.load();
-                    this.showPost(this.page.posts().find(({ id }) => !known.has(id)));
-                    this.page.announce();
-                },
-                errorMessage: 'addon.mod_forum.couldnotadd',
+        await form.send({
+            send: (draft) => this.helper.reply(forum, target, { ...content, draft }, this.siteId, reply.waiting?.timecreated),
+            showResult: async () => {
+                this.closeForm();
+                const known = new Set(this.page.posts().map(({ id }) => id));
+                await this.page.load();
+                this.showPost(this.page.posts().find(({ id }) => !known.has(id)));
+                this.page.announce();
             },
-            { id: forum.cmid, modname: 'forum' },
-            forum.course,
-            this.siteId,
-        );
+            errorMessage: 'addon.mod_forum.couldnotadd',
+        });
     }
 
     /** Closes the form. If something would be lost, the user decides; gives whether it is closed. */

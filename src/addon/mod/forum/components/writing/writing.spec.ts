@@ -44,9 +44,15 @@ describe('What is written in a forum', () => {
                 const helper = TestBed.inject(AddonModForumHelperProvider);
 
                 return () =>
-                    form.send((draft) =>
-                        helper.addNewDiscussion(forum, { ...form.getWriting(), ...discussion, draft }, tests.siteId),
-                    );
+                    form.send({
+                        send: async (draft) => {
+                            const written = { ...form.getWriting(), ...discussion, draft };
+                            const { discussionIds } = await helper.addNewDiscussion(forum, written, tests.siteId);
+
+                            return discussionIds.length > 0;
+                        },
+                        errorMessage: 'core.error',
+                    });
             },
             synchronise: () => TestBed.inject(AddonModForumSyncProvider).syncWaiting(tests.siteId),
             async readSite() {

@@ -14,6 +14,7 @@ import {
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/activity/providers/activity-sender';
 import { CoreEditorChoicesDraft, CoreEditorChoicesDraftOptions } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
@@ -38,6 +39,12 @@ const SUBJECT_ID = 'id_subject';
 export interface AddonModForumChoices extends CoreEditorChoicesDraftOptions<object> {
     /** What is chosen in an untouched form. */
     start: object;
+}
+
+/** How it gets to the site, or waits for that. */
+export interface AddonModForumWritingWay extends Pick<CoreCourseActivityWork, 'errorMessage' | 'showResult'> {
+    /** Gives whether the site has it. */
+    send(draft: CoreOutboxDraft): Promise<boolean>;
 }
 
 /** What somebody writes in a forum: a subject, a message and files. What stands inside the element belongs to the form as well. */
@@ -127,6 +134,7 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
@@ -208,14 +216,21 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         return this.unsaved.canLeave();
     }
 
-    /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
-    async send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
-        try {
-            return await this.drafts.sendForm(this.formElement(), send);
-        } catch (error) {
-            this.unsaved.refused();
-            throw error;
-        }
+    /** Sends it with its drafts, or keeps it for later. If the site refuses it, the user is told, and it stays here with them. */
+    async send({ send, ...work }: AddonModForumWritingWay): Promise<void> {
+        const { cmid, course } = this.forum();
+        const sendForm = async () => {
+            try {
+                const isSent = await this.drafts.sendForm(this.formElement(), send);
+                this.saved(isSent);
+
+                return isSent;
+            } catch (error) {
+                this.unsaved.refused();
+                throw error;
+            }
+        };
+        await this.sender.send({ ...work, send: sendForm }, { id: cmid, modname: 'forum' }, course, this.siteId);
     }
 
     /** The site has it, or it is kept for later. Its draft goes. */

@@ -4,7 +4,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
-import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
@@ -92,7 +91,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly screen = new CoreScreen();
-    private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly translate = inject(TranslateService);
@@ -128,39 +126,23 @@ export class AddonModForumNewDiscussionPage implements OnInit {
                       .map(({ id }) => id)
                       .filter((id) => id > 0)
                 : [this.groupId()];
+        const choices = { groupIds, isPinned: this.isPinned(), isSubscribed: this.isSubscribed() };
         let discussionIds: number[] = [];
-        await this.sender.send(
-            {
-                send: async () => {
-                    const discussion = {
-                        ...writing,
-                        groupIds,
-                        isPinned: this.isPinned(),
-                        isSubscribed: this.isSubscribed(),
-                    };
-                    const result = await form.send((draft) =>
-                        this.helper.addNewDiscussion(
-                            forum,
-                            { ...discussion, draft },
-                            this.siteId,
-                            this.timeCreated() || undefined,
-                        ),
-                    );
-                    ({ discussionIds } = result);
-                    if (result.refused) {
-                        void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
-                    }
-                    form.saved(discussionIds.length > 0);
+        await form.send({
+            send: async (draft) => {
+                const discussion = { ...writing, ...choices, draft };
+                const timeCreated = this.timeCreated() || undefined;
+                const result = await this.helper.addNewDiscussion(forum, discussion, this.siteId, timeCreated);
+                ({ discussionIds } = result);
+                if (result.refused) {
+                    void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
+                }
 
-                    return discussionIds.length > 0;
-                },
-                showResult: () => this.leave(forum, discussionIds),
-                errorMessage: 'addon.mod_forum.cannotcreatediscussion',
+                return discussionIds.length > 0;
             },
-            { id: forum.cmid, modname: 'forum' },
-            forum.course,
-            this.siteId,
-        );
+            showResult: () => this.leave(forum, discussionIds),
+            errorMessage: 'addon.mod_forum.cannotcreatediscussion',
+        });
     }
 
     protected async discard(): Promise<void> {
