@@ -1,14 +1,10 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreDirectivesModule } from '@directives/directives.module';
 
 const chapters = ['Cells', 'Plants and how they live from the light of the sun', 'Animals'];
@@ -17,18 +13,7 @@ const chapters = ['Cells', 'Plants and how they live from the light of the sun',
     selector: 'page-core-examples-forms',
     templateUrl: './forms.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreComponentsModule,
-        CoreDirectivesModule,
-        IonButtons,
-        IonContent,
-        IonFooter,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        ReactiveFormsModule,
-    ],
+    imports: [CoreComponentsModule, CoreDirectivesModule, CoreHeaderComponent, IonContent, IonFooter, ReactiveFormsModule],
 })
 export class CoreExamplesFormsPage {
     protected readonly form = new FormGroup({

@@ -1,17 +1,14 @@
 import { ChangeDetectionStrategy, Component, signal, viewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import type { CorePage } from '@navigation/pages';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreHeaderComponent } from '@components/header/header';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 
 /** What the examples are about, each on a page of its own beside this list. */
@@ -63,21 +60,15 @@ const examples = [
 @Component({
     selector: 'page-core-examples-index',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'core.examples.title' | translate }}</ion-title>
-                <ion-buttons slot="end">
-                    <core-context-menu>
-                        <core-context-menu-item
-                            content="Empty the other side"
-                            iconDescription="close-circle-outline"
-                            (action)="close()"
-                        />
-                    </core-context-menu>
-                </ion-buttons>
-            </ion-toolbar>
-        </ion-header>
+        <core-header [heading]="'core.examples.title' | translate">
+            <core-context-menu end>
+                <core-context-menu-item
+                    content="Empty the other side"
+                    iconDescription="close-circle-outline"
+                    (action)="close()"
+                />
+            </core-context-menu>
+        </core-header>
         <core-split-view>
             <ion-content>
                 <ion-list>
@@ -96,16 +87,13 @@ const examples = [
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreComponentsModule,
-        IonButtons,
+        CoreHeaderComponent,
+        CoreIconComponent,
         IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })

@@ -1,13 +1,11 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreHeaderComponent } from '@components/header/header';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CorePipesModule } from '@pipes/pipes.module';
 
 @Component({
@@ -15,15 +13,13 @@ import { CorePipesModule } from '@pipes/pipes.module';
     templateUrl: './numbers.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreComponentsModule,
+        CoreHeaderComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
         CorePipesModule,
         IonButton,
-        IonButtons,
         IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
     ],
 })
 export class CoreExamplesNumbersPage {

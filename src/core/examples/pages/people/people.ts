@@ -1,15 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreUserAvatarUser } from '@components/user-avatar/user-avatar';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -21,12 +17,7 @@ const names = ['Amina Okafor', 'Jonas Weber', 'María del Carmen Fernández de l
 @Component({
     selector: 'page-core-examples-people',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>People and long lists</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header heading="People and long lists" />
         <ion-content>
             <ion-list>
                 @for (user of people(); track user.id) {
@@ -43,18 +34,7 @@ const names = ['Amina Okafor', 'Jonas Weber', 'María del Carmen Fernández de l
         </ion-content>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreComponentsModule,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-    ],
+    imports: [CoreComponentsModule, CoreHeaderComponent, IonContent, IonItem, IonLabel, IonList],
 })
 export class CoreExamplesPeoplePage {
     protected readonly people = signal<CoreUserAvatarUser[]>([]);

@@ -1,16 +1,12 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreModalRef, CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 const PAGE = 'CoreExamplesStackPage';
@@ -20,7 +16,7 @@ const PAGE = 'CoreExamplesStackPage';
     selector: 'page-core-examples-stack',
     templateUrl: './stack.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, IonButtons, IonContent, IonHeader, IonItem, IonList, IonTitle, IonToggle, IonToolbar],
+    imports: [CoreHeaderComponent, IonContent, IonItem, IonList, IonToggle],
 })
 export class CoreExamplesStackPage {
     readonly number = input(1);

@@ -1,12 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreHeaderComponent } from '@components/header/header';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreSitesProvider } from '@providers/sites';
@@ -14,12 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 @Component({
     selector: 'page-core-examples-texts',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>Texts and files</ion-title>
-            </ion-toolbar>
-        </ion-header>
+        <core-header heading="Texts and files" />
         <ion-content>
             <core-style prefix=".core-examples-leaf" [css]="css" />
             <div class="core-reading">
@@ -38,17 +29,7 @@ import { CoreSitesProvider } from '@providers/sites';
         </ion-content>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreAttachmentsComponent,
-        CoreComponentsModule,
-        CoreDirectivesModule,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-    ],
+    imports: [CoreAttachmentsComponent, CoreComponentsModule, CoreDirectivesModule, CoreHeaderComponent, IonContent],
 })
 export class CoreExamplesTextsPage {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
