@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { expect, goOffline, logInAs, screen, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 interface SiteFile {
     filename: string;
@@ -104,4 +104,43 @@ test('a download of 200 files goes on after the app was closed in the middle', a
         return image.naturalWidth;
     }, files[149].fileurl);
     expect(width).toBeGreaterThan(0);
+});
+
+test('a picture whose address looks like that of a file does not take its place', async ({ app, context, site }) => {
+    const folder = 'Two hundred sheets in folders';
+    const { control } = site;
+    const own = new URL(control.addFile('A forum', 'mod_forum/post/7/exam-rules.txt', 'forged'));
+    const rules = control.addFile(folder, 'mod_folder/content/0/exam-rules.txt', 'No phones.');
+    const [, area] = own.pathname.split('pluginfile.php/');
+    const attacks = [
+        `${rules}%3Ftoken=/../../../../../${area}`,
+        `${rules}%3Foffline=/%2e%2E/..\\../.%2e/../${area}`,
+        `http://${encodeURIComponent(`${rules.slice('http://'.length)}?token=`)}@${own.host}${own.pathname}`,
+    ];
+    const text = attacks.map((address) => `<img src="${address}" alt="">`).join('');
+    control.leaveUncleaned('PICTURES', text);
+    const [{ id: forumid }] = (await control.act('teacher', 'mod_forum_get_forums_by_courses')) as { id: number }[];
+    const post = { forumid, subject: 'Look', message: 'PICTURES Nice?' };
+    const { discussionid } = (await control.act('teacher', 'mod_forum_add_discussion', post)) as { discussionid: number };
+
+    await offerServices(app);
+    await app.reload();
+    await logInAs(app, site);
+    await followLink(app, `${site.url}/mod/forum/discuss.php?d=${discussionid}`, app.getByText('Nice?'));
+    const [picture] = attacks;
+    await expect
+        .poll(() => getStates(app, [{ filename: '', fileurl: picture, timemodified: 0 }]), { intervals: [1000] })
+        .toEqual(['downloaded']);
+
+    const read = (address: string) =>
+        app.evaluate(async (url) => {
+            const stored = await findService<Filepool>('addFilesToQueue').getSrcByUrl(undefined, url);
+
+            return (await fetch(stored)).text();
+        }, address);
+    expect(await read(rules)).toBe('No phones.');
+    const page = await openActivity(app, site, folder);
+    const opened = context.waitForEvent('page');
+    await page.getByText('exam-rules.txt').click();
+    await expect((await opened).locator('body')).toHaveText('No phones.');
 });

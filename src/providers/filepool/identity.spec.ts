@@ -47,6 +47,64 @@ describe('names of stored files', () => {
         expect(new Set(ids).size).toBe(4);
     });
 
+    it('stay as they were for what is stored', () => {
+        const stored = {
+            [`${site}/pluginfile.php/${file}/0/a%20b.pdf`]: 'a b_7b0456b2260f69301839d360887238ea',
+            [`${site}/pluginfile.php/${file}/0/Lamps%20%26%20tides.pdf`]: 'Lamps & tides_ee656f5b139f129d386d766868c38682',
+            [`${site}/pluginfile.php/${file}/0/Who%20am%20I%3F.docx`]: 'Who am I__8f993930ee8086a7eb046cf484af21be',
+            [`${site}/pluginfile.php/${file}/0/100%25.txt`]: '100%_3777fc6417a48a14adcc621acebdc486',
+            [`${site}/pluginfile.php/${file}/0/a.pdf?preview=thumb`]: 'a_0b9ac247530ae456d6b21c2f752e3f8c',
+            [`https://School.example/pluginfile.php/${file}/0/a.pdf`]: 'a_442d3fd6e9243f4390b6dae199348e3a',
+            [`${site}/webservice/pluginfile.php?file=/${file}/0/a%20b.pdf&token=5`]: 'a b_dea5cc7804ed9267b3650bca08d2000a',
+            'https://secure.gravatar.com/avatar/f00d?s=100&d=https%3A%2F%2Fschool.example%2Fpix%2Fu%2Ff1.png':
+                'gravatar_f00d_c7e460be758c1f43239d24b10b69e829',
+        };
+        expect(Object.keys(stored).map((url) => identity.getFileIdByUrl(url))).toEqual(Object.values(stored));
+    });
+
+    const essay = `${site}/pluginfile.php/12/assignsubmission_file/submission_files/7/essay.txt`;
+    const own = '12/assignsubmission_file/submission_files/8/essay.txt';
+
+    it.each([
+        `${essay}%3Ftoken=/../../8/essay.txt`,
+        `${essay}%3Ftoken=/..\\../8/essay.txt`,
+        `${essay}%3Ftoken=/%2e%2E/.\t./8/essay.txt`,
+        `${essay}%3Ftoken=%2F..%2F..%2F8%2Fessay.txt`,
+        `${essay}%253Ftoken=/../../8/essay.txt`,
+        `${essay}&num;token=/../../8/essay.txt`,
+        `${site}//pluginfile.php/${own}?x=/../../7/essay.txt`,
+        `${site}/PluginFile.php/${own}#/../../7/essay.txt`,
+        `http://${encodeURIComponent(essay)}@thief.example/essay.txt`,
+        `http://${encodeURIComponent(`${essay}?token=`)}@thief.example/essay.txt`,
+        `https://${encodeURIComponent(`${essay.slice('https://'.length)}?token=`)}@thief.example/essay.txt`,
+        `http:\\\\thief.example\\${encodeURIComponent(essay)}`,
+        `http://thief.example/essay.txt?${essay}`,
+        `http://thief.example/essay.txt#${essay}`,
+        `${essay.replace('school', 'SCHOOL:8443')}`,
+        `${essay.replace('/pluginfile', '/2023/pluginfile')}`,
+    ])('belong to the file that an address leads to: %s', (url) => {
+        for (const other of [essay, essay.replace('pluginfile', 'webservice/pluginfile'), `${essay}?forcedownload=1`]) {
+            expect(identity.getFileIdByUrl(url)).not.toBe(identity.getFileIdByUrl(other));
+        }
+    });
+
+    it.each([
+        ['a&b.txt', 'a&amp;b.txt'],
+        ['a', 'a?token=1'],
+        ['a?rev=5', 'a'],
+        ['a.txt', 'a%2Etxt'],
+    ])('tell "%s" from "%s"', (...names) => {
+        const ids = names.map((name) => identity.getFileIdByUrl(`${site}/pluginfile.php/${file}/0/${encodeURIComponent(name)}`));
+        expect(ids[0]).not.toBe(ids[1]);
+        expect(ids[0]).not.toBe(identity.getFileIdByUrl(`${site}/pluginfile.php/${file}/0/a?rev=5`));
+    });
+
+    it('differ where somebody calls a file as another one is stored', () => {
+        const [folder, name] = [`${site}/webservice/pluginfile.php/${file}/0/`, 'rules'];
+        const id = identity.getFileIdByUrl(`${folder}${name}.txt`);
+        expect(identity.getFileIdByUrl(`${folder}${id}.txt`)).not.toBe(id);
+    });
+
     it.each([
         [`${site}/webservice/pluginfile.php?file=/1/mod_x/y/photo.jpg`, 'photo'],
         [`${site}/files/photo.jpg#section#2`, 'photo_section_2'],

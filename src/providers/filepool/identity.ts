@@ -4,12 +4,17 @@ import SparkMD5 from 'spark-md5';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { decodeUriPart } from '@providers/utils/text-functions';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { CoreFilepoolComponentId } from './records';
 
 /** Bytes of a file name that can be read. File systems take some 250, and a digest and an extension follow. */
 const MAX_NAME_LENGTH = 150;
+
+/** Parameters as they stand behind files of a site, such as "preview=thumb". */
+const HAS_QUERY = /[?&]\w+=[\w-]*(?:&\w+=[\w-]*)*$/;
 
 /** A text that begins with a whole number becomes that number; no id becomes -1. */
 export function fixComponentId(componentId: CoreFilepoolComponentId | null | undefined): CoreFilepoolComponentId {
@@ -28,13 +33,6 @@ const parameter = (name: string) => new RegExp(`[?]${name}=[^&#]*(?=#|$)|(?<=[?]
 /** Browsers save what comes from such an address, and play and show it else. */
 export const withoutForcedDownload = (url: string): string => url.replace(parameter('forcedownload'), '');
 
-/**
- * The address of a site's file without what only says how to show it: a page of a document, a place in a film, or the time by which the
- * site's editor has browsers ask again. That must go while names are still escaped: they may hold "#" and "?".
- */
-const withoutAdditions = (url: string): string =>
-    url.includes('/webservice/pluginfile.php/') ? url.replace(/#.*$/s, '').replace(parameter('time'), '') : url;
-
 /** The address of a site's file for everybody. */
 export function withoutKeys(url: string): string {
     return withoutAccessKey(url).replace(parameter('token'), '').replace(parameter('offline'), '');
@@ -52,15 +50,17 @@ export class CoreFilepoolIdentity {
     readonly urlAttributes = ['token', 'offline', 'forcedownload'].map(parameter);
 
     getFileIdByUrl(fileUrl: string): string {
-        const address = withoutAdditions(
-            this.removeRevisionFromUrl(
-                withoutAccessKey(fileUrl).replace(/(?<!\/webservice)\/pluginfile\.php\//, '/webservice/pluginfile.php/'),
-            ),
-        );
+        const address = this.resolve(fileUrl);
+        // Without its escapes an address may look like that of another file, and yet that is how files have been called for long.
         const decode = (url: string) => this.removeAttributes(this.text.decodeHTML(this.text.decodeURIComponent(url)));
-
+        const text = decode(address);
+        const url = isClear(text, address) ? text : `escaped:${address}`;
         // A question mark in a name does not end it.
-        return this.addHashToFilename(decode(address), this.guessFilenameFromUrl(decode(address.replace(/%3f/gi, '_'))));
+        const name = this.guessFilenameFromUrl(decode(address.replace(/%3f/gi, '_')));
+        const id = this.addHashToFilename(url, name);
+
+        // Anybody can give a file the name under which another one beside it is stored.
+        return id === name ? `${name}_${digest(url)}` : id;
     }
 
     /** The part of a file's name that people can read. */
@@ -138,11 +138,42 @@ export class CoreFilepoolIdentity {
         return args ? this.pluginFiles.removeRevisionFromUrl(url, args) : url;
     }
 
+    /** One address for all forms of a file's address, still escaped. */
+    private resolve(fileUrl: string): string {
+        const file = readSiteAddress(fileUrl);
+        if (file?.kind !== 'file') {
+            return fileUrl;
+        }
+        const start = `${file.siteUrl}/${file.script}`;
+        // Without a page of a document, a place in a film, or the time by which the site's editor has browsers ask again.
+        const url = start.replace(/pluginfile\.php$/, 'webservice/$&') + file.url.slice(start.length).replace(/#.*$/s, '');
+        const resolved = this.removeAttributes(this.removeRevisionFromUrl(url.replace(parameter('time'), '')));
+        const host = /^https?:\/\/[^/\\?#@\s]+/.exec(fileUrl)?.[0] ?? '';
+        const { origin } = new URL(resolved);
+
+        // Sites may write their name in capitals, or with other letters than hosts have.
+        return URL.parse(host)?.origin === origin ? host + resolved.slice(origin.length) : resolved;
+    }
+
     private removeAttributes(url: string): string {
         return url.includes('/webservice/pluginfile')
             ? this.urlAttributes.reduce((address, attribute) => address.replace(attribute, ''), url)
             : url;
     }
+}
+
+/** Whether an address still leads to the same when it is read without its escapes. */
+function isClear(text: string, address: string): boolean {
+    const [, query] = /^[^?]*(?:\?file=[^&]*)?(?:[?&](.*))?$/s.exec(address) ?? [];
+    if (readSiteAddress(address)?.kind === 'file') {
+        return text === decodeUriPart(address) && HAS_QUERY.test(text) === !!query;
+    }
+    const [written, read] = [address, text].map((url) => URL.parse(url));
+
+    return (
+        !written ||
+        (!written.username && written.origin === read?.origin && decodeUriPart(written.pathname) === decodeUriPart(read.pathname))
+    );
 }
 
 function digest(url: string): string {
