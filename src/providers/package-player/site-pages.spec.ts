@@ -37,7 +37,25 @@ describe('A page that a site keeps with others', () => {
         }
     });
 
-    it('is alone among what somebody keeps for themselves', async () => {
-        expect(await open(`${site}/user/private/a%20b.html`)).toBeUndefined();
+    it.each([
+        'submission_files/x/../7/a.html',
+        'submission_files/%2e/7/a.html',
+        'submission_files/x/%2E%2e\\7/./a.html',
+        'submission_files//7/a.html',
+        'submission_files/%37/a.html?/submission_files/',
+        'submission_files/9/../7/a.html#/../../9/b.html',
+    ])('keeps to that area, however its address is written: %s', async (path) => {
+        const page = await open(`${site}/assignsubmission_file/${path}`);
+        expect(await page!.find('b.html')).toBe(`${site}/assignsubmission_file/submission_files/7/b.html`);
+    });
+
+    it.each([
+        ['among what somebody keeps for themselves', 'user/private/a%20b.html'],
+        ['among what somebody keeps for themselves, in a folder', 'user/private/2024/a%20b.html'],
+        ['where no number tells whose it is', 'assignsubmission_file/submission_files/a.html'],
+        ['where servers alone know the number', 'assignsubmission_file/submission_files/7x/a.html'],
+        ['where nobody is sure what its address means', 'assignsubmission_file/submission_files/9%2F..%2F7/a.html'],
+    ])('is alone %s', async (_where, path) => {
+        expect(await open(`${site}/${path}`)).toBeUndefined();
     });
 });

@@ -6,17 +6,13 @@ import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import { CoreFilepoolStore } from '@providers/filepool/store';
 
+import { CoreSiteFileAddress, readSiteAddress } from '@singletons/site-address';
+
 import { decodePath } from '../../player/messages';
 import type { CorePackageFiles } from './package-files';
 
 /** A page of the pool: its name there is that of its entry. */
 const POOL_PAGE = /^sites\/([^/]+)\/filepool\/([^/]+_[0-9a-f]{32})\.\w+$/;
-
-/**
- * The file area in which a file of a site lies, and its path in there. The number in front of the path tells whose files they are, such
- * as which handed-in work, so it belongs to the area. What people keep for themselves lies side by side, whoever it is from.
- */
-const AREA = /^([^?#]*\/pluginfile\.php\/\d+\/(?!user\/)[^/?#]+\/[^/?#]+\/(?:\d+\/)?)([^?#]+)/;
 
 /**
  * Finds the files around single pages that a site keeps with others, as in a folder: pictures and scripts of the same file area, on the
@@ -34,10 +30,12 @@ export class CoreSitePages {
         const [address, place] = /^([^?#]*)(.*)$/.exec(url)!.slice(1);
         const [, siteId, fileId] = POOL_PAGE.exec(decodePath(address.slice(storedFilesBase().length))) ?? [];
         const page = fileId ? await this.store.findFile(siteId, fileId) : undefined;
-        const [, area, path] = AREA.exec(page?.url ?? '') ?? [];
-        if (!path) {
+        const file = readSiteAddress(page?.url);
+        const area = file?.kind === 'file' && findArea(file);
+        if (!area) {
             return undefined;
         }
+        const path = file.path.split('/').map(encodeURIComponent).join('/');
         const [owner] = await this.store.getFileLinks(siteId, fileId);
         const fetch = async (names: string[]) => {
             const request = { siteId, url: area + names.map(encodeURIComponent).join('/') };
@@ -56,7 +54,7 @@ export class CoreSitePages {
                     return null;
                 }
                 try {
-                    const found = wanted === decodePath(path) ? address : await fetch(names);
+                    const found = wanted === file.path ? address : await fetch(names);
 
                     return await (await this.device.getFile(found, '')).file();
                 } catch {
@@ -65,4 +63,17 @@ export class CoreSitePages {
             },
         };
     }
+}
+
+/**
+ * The address of the file area in which a file lies. The number in front of its path tells whose files they are, such as which handed-in
+ * work, so it belongs to the area. Without one they may be from anybody, as is what people keep for themselves.
+ */
+function findArea({ area, component, context, isParameter, item, script, siteUrl }: CoreSiteFileAddress): string | undefined {
+    if (isParameter || item === undefined || !script.endsWith('pluginfile.php') || component.toLowerCase() === 'user') {
+        return undefined;
+    }
+    const place = [context, component, area, String(item)].map(encodeURIComponent).join('/');
+
+    return `${siteUrl}/${script.replace(/pluginfile\.php$/, 'webservice/$&')}/${place}/`;
 }
