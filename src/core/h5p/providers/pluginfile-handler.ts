@@ -1,18 +1,25 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import type { FileEntry } from '@device/files';
 import { CorePluginFileDownloadableResult, CorePluginFileHandler } from '@providers/plugin-file-delegate';
+import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { CoreH5PProvider } from './h5p';
 
-/** The copies that sites have prepared for apps. */
-const EXPORTED = /pluginfile\.php\/[^/]+\/core_h5p\/export\//i;
+/** Whether an address leads to where a site keeps the copies that it has checked and prepared for apps. Nobody else can put one there. */
+function isCheckedCopy(url: string, site: CoreSite): boolean {
+    const file = readSiteAddress(url, site.getURL());
+
+    return file?.kind === 'file' && file.component === 'core_h5p' && file.area === 'export';
+}
 
 /** Has the pool fetch the site's own copy of a package, and makes what it fetched ready to play. */
 @Service()
@@ -44,9 +51,7 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
         const { fileurl = '' } = file;
         const site = await this.sites.getSite(siteId);
 
-        return site.containsUrl(fileurl) && EXPORTED.test(fileurl)
-            ? file
-            : this.h5p.getTrustedH5PFile(fileurl, {}, false, siteId);
+        return isCheckedCopy(fileurl, site) ? file : this.h5p.getTrustedH5PFile(fileurl, {}, false, siteId);
     }
 
     invalidate(siteId: string): Promise<void> {
@@ -71,7 +76,11 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
         }
     }
 
-    async treatDownloadedFile(_fileUrl: string, file: FileEntry, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    async treatDownloadedFile(fileUrl: string, file: FileEntry, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        // What is unpacked runs in all packages that need the same libraries.
+        if (!isCheckedCopy(fileUrl, await this.sites.getSite(siteId))) {
+            throw new CoreError('The site has not checked this package.');
+        }
         await (await this.h5p.getPlayer()).save(file, siteId);
     }
 

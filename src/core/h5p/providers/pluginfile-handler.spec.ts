@@ -1,0 +1,53 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { FileEntry } from '@device/files';
+import { CoreSitesProvider } from '@providers/sites';
+import { provideTesting } from '@testing/providers';
+
+import { CoreH5PProvider } from './h5p';
+import { CoreH5PPluginFileHandler } from './pluginfile-handler';
+
+const url = 'https://school.example/site';
+const checked = `${url}/webservice/pluginfile.php/1/core_h5p/export/quiz.h5p`;
+
+describe('Packages of interactive content', () => {
+    const save = vi.fn(async () => undefined);
+    const getTrustedH5PFile = vi.fn(async () => ({ fileurl: checked }));
+    let handler: CoreH5PPluginFileHandler;
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreH5PProvider, useValue: { getPlayer: async () => ({ save }), getTrustedH5PFile } },
+                { provide: CoreSitesProvider, useValue: { getSite: async () => ({ getURL: () => url }) } },
+            ],
+        });
+        handler = TestBed.inject(CoreH5PPluginFileHandler);
+    });
+
+    const own = `${url}/pluginfile.php/12/mod_forum/post/7/quiz.h5p`;
+
+    it.each([
+        [checked, true],
+        [`${url}/tokenpluginfile.php/KEY/1/core_h5p/export/quiz.h5p?forcedownload=1`, true],
+        [own, false],
+        [`${own}?x=/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
+        [`${own}#/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
+        [`${url}/pluginfile.php/1/core_h5p/export/../../../12/mod_forum/post/7/quiz.h5p`, false],
+        [`${url}/pluginfile.php/1/core_h5p/export/%2e%2E\\.\t./../12/mod_forum/post/7/quiz.h5p`, false],
+        [`${url}/pluginfile.php/1/core_h5p/export/..%2F..%2F..%2F12/mod_forum/post/7/quiz.h5p`, false],
+        [`https://school.example/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
+        [`https://school.example%2Fsite@thief.example/site/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
+        [`https://school.example:8443/site/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
+    ])('are unpacked only where the site keeps what it has checked: %s', async (fileurl, isChecked) => {
+        const file = await handler.getDownloadableFile({ fileurl }, 'site');
+        expect(file.fileurl).toBe(isChecked ? fileurl : checked);
+        expect(getTrustedH5PFile).toHaveBeenCalledTimes(isChecked ? 0 : 1);
+
+        const unpacked = handler.treatDownloadedFile(fileurl, {} as FileEntry, 'site');
+        await (isChecked ? unpacked : expect(unpacked).rejects.toThrow());
+        expect(save).toHaveBeenCalledTimes(isChecked ? 1 : 0);
+    });
+});
