@@ -55,7 +55,7 @@ import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
-import { getStudentKey, isBlindMarking, isGiven, SubmissionStatus } from '../../providers/statuses';
+import { getFeedbackOfEarlier, getStudentKey, isBlindMarking, isGiven, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForms } from '../grading/grade-form';
@@ -160,16 +160,21 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly tabs = viewChild(CoreTabsComponent);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    /** What a grader is writing belongs to the last attempt, and must not stand in the feedback to the one before. */
+    protected readonly nobody = 0;
     protected readonly statusNew = SubmissionStatus.new;
     protected readonly selectedTab = computed(() => Number(this.showGrade()));
     /** Whether a grader looks at the work of somebody else. */
     protected readonly isOthers = computed(() => !!this.submitId());
     protected readonly lastAttempt = computed(() => this.status().lastattempt);
-    /** What the student was given. Graders see it where they write it. */
+    /** What the student was given. Graders see it where they write it, and here what was said of the attempt before. */
     protected readonly feedback = computed(() => {
-        const feedback = this.isOthers() ? undefined : findFeedback(this.status());
+        const previous = this.previous();
+        const feedback = !this.isOthers() ? findFeedback(this.status()) : previous && getFeedbackOfEarlier(previous);
 
-        return feedback && isGiven(feedback) ? { ...feedback, shownGrade: getShownGrade(feedback) } : undefined;
+        return feedback && isGiven(feedback)
+            ? { ...feedback, shownGrade: getShownGrade(feedback), graderName: this.isOthers() ? '' : this.graderName() }
+            : undefined;
     });
     protected readonly submission = computed(
         () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
@@ -246,12 +251,24 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return this.isReopened() && before?.plugins?.length ? before : this.submission();
     });
 
+    /** The work of the attempt before, where a newer one is shown. */
+    protected readonly earlier = computed(() => {
+        const before = this.previous()?.submission;
+
+        return before && before !== this.shown() && isGiven(before) ? before : undefined;
+    });
+    protected readonly isEarlierOpen = signal(false);
+
     /** How often people have asked for all anew. */
     private readonly refreshes = signal(0);
     /** What the plug-ins show depends on more than their own records. */
     protected readonly shownPlugins = keepSameEntries(
         () => this.shown()?.plugins ?? [],
         (plugin) => JSON.stringify([plugin, this.shown(), this.waiting(), this.refreshes()]),
+    );
+    protected readonly earlierPlugins = keepSameEntries(
+        () => this.earlier()?.plugins ?? [],
+        (plugin) => JSON.stringify([plugin, this.earlier(), this.refreshes()]),
     );
     protected readonly feedbackPlugins = keepSameEntries(
         () => this.feedback()?.plugins ?? [],

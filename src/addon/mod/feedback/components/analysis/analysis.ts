@@ -46,7 +46,7 @@ const FIRST_TEXTS = 5;
                 </ul>
                 @if (texts().length > FIRST_TEXTS) {
                     <details>
-                        <summary>
+                        <summary class="core-summary">
                             <core-icon name="chevron-forward" flipRtl />
                             {{ 'addon.mod_feedback.showall' | translate: { $a: texts().length } }}
                         </summary>
