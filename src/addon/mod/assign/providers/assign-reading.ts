@@ -370,6 +370,11 @@ export abstract class AddonModAssignReading {
         return this.records.getAnswerKey(`${assignId}:status`, '');
     }
 
+    /** With this begin the keys of all that the site has told of an assignment, besides the record itself. */
+    getAnswersKey(assignId: number): string {
+        return this.records.getAnswerKey(assignId, '');
+    }
+
     invalidateAssignmentData(courseId: number, siteId?: string): Promise<void> {
         return this.records.invalidate(courseId, siteId);
     }

@@ -24,6 +24,7 @@ import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
+import { AddonModAssignSiteGrading } from '../../providers/site-grading';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { getShownGrade } from '../submission/standing';
 import { AddonModAssignFeedbackCommentsHandler } from '../../feedback/comments/providers/handler';
@@ -94,6 +95,7 @@ export class AddonModAssignGradingComponent {
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
+    private readonly siteGrading = inject(AddonModAssignSiteGrading);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
@@ -231,11 +233,8 @@ export class AddonModAssignGradingComponent {
         this.change({ outcomes: { ...this.values()!.outcomes, [id]: value } });
     }
 
-    protected async openInBrowser(): Promise<void> {
-        const { cmid } = this.assign();
-        const place = isBlindMarking(this.assign()) ? 'action=grading' : `action=grader&userid=${this.submitId()}`;
-        const site = await this.sites.getSite(this.siteId);
-        await site.openInBrowserWithAutoLogin(`${site.getURL()}/mod/assign/view.php?id=${cmid}&${place}`);
+    protected openInBrowser(): void {
+        void this.siteGrading.open(this.assign(), this.submitId(), this.siteId);
     }
 
     protected showAdvancedGrade(): void {
