@@ -190,9 +190,9 @@ export class AddonModAssignGradingComponent {
                 send: () => this.sendGrade(assign, userId),
                 errorMessage: 'core.error',
                 showResult: async (isSent) => {
-                    const text = isSent ? 'addon.mod_assign.gradegiven' : 'addon.mod_assign.gradenotsentyet';
+                    const text = isSent ? this.getGivenText() : 'gradenotsentyet';
                     // The page may close behind it.
-                    this.domUtils.showToast(text, true, 3000, '', false);
+                    this.domUtils.showToast(`addon.mod_assign.${text}`, true, 3000, '', false);
                     await this.settle();
                 },
             },
@@ -209,6 +209,12 @@ export class AddonModAssignGradingComponent {
         }
 
         return isDone;
+    }
+
+    private getGivenText(): string {
+        const { points, scaleId, addAttempt } = this.values()!;
+
+        return points.trim() || scaleId ? 'gradegiven' : addAttempt ? 'attemptgiven' : 'changesgiven';
     }
 
     /** The form holds nothing any more that was not given. */
