@@ -722,16 +722,35 @@ describe('Assignments', () => {
         const handIn = (text: string) =>
             tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: id, plugindata: written(text) });
         await handIn('<p>A stone</p>');
-        await logIn(tests.site.url, 'teacher');
+        const jsonformdata = JSON.stringify('grade=9&addattempt=0&workflowstate=&applytoall=0');
+        // On the site each change is a second later than the one before.
+        for (let second = 0; second < 2; second++) {
+            await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', { assignmentid: id, userid, jsonformdata });
+        }
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const getGrading = async () => {
+            const assign = await findAssign(name);
+            const { submissions } = await assignments().getSubmissions(id);
+            const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions!, 0, undefined, siteId);
+
+            return rows.find((row) => row.userid === userid)?.gradingstatus;
+        };
+        expect(await getGrading()).toBe('graded');
         await assignments().getSubmissionStatus(id, { userId: userid });
         setOnline(false);
         expect(await assignments().submitGradingForm(id, userid, course, 5, 0, false, '', false, {}, {})).toBe(false);
-        await handIn('<p>A better stone</p>');
+        for (const kind of ['larger', 'smoother', 'better']) {
+            await handIn(`<p>A ${kind} stone</p>`);
+        }
         setOnline(true);
         await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+        // The list is not asked for again.
+        setOnline(false);
+        expect(await getGrading()).toBe('gradedfollowupsubmit');
+        setOnline(true);
         const [refused] = await getRefused(name);
         expect(refused.warning).toContain('The work was changed on the site meanwhile.');
-        expect([refused.text, await getGivenGrade(id, userid)]).toEqual([expect.stringContaining(': 5'), NaN]);
+        expect([refused.text, await getGivenGrade(id, userid)]).toEqual([expect.stringContaining(': 5'), 9]);
     });
 
     it.each([

@@ -242,11 +242,16 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         siteId: string,
         wasTaken: boolean,
     ): Promise<AddonModAssignOfflineGradeEntry> {
-        const { known, feedback, isOver, work } = await this.readStatus(row, askSite(siteId));
+        const { known, feedback, isOver, standing, work } = await this.readStatus(row, askSite(siteId));
+        const refuse = async (reason: string): Promise<never> => {
+            // The lists know nothing yet of what was in its way.
+            await this.utils.ignoreErrors(this.enterStandings(row.assignid, [standing], siteId));
+            throw CoreWSError.refused(this.translate.instant(`addon.mod_assign.${reason}`));
+        };
         const hasHandedIn = !!work && work.status !== SubmissionStatus.new;
         if (!wasTaken && hasHandedIn && work.timemodified > (row.onlinetimemodified ?? Infinity)) {
             // The grade would be newer than work that nobody has looked at, which would then count as graded.
-            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+            return refuse('warningsubmissionmodified');
         }
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
         const isOwn =
@@ -254,7 +259,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.groupgrades?.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
         const isLost = isNewer && !isOwn;
         if (!wasTaken && (isLost || this.hasMore(feedback, row))) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
+            return refuse('warningsubmissiongrademodified');
         }
 
         return isOver ? { ...row, attemptnumber: getGradedAttempt(row), addattempt: 0 } : row;
