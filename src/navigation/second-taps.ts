@@ -43,4 +43,6 @@ export function ignoreSecondTaps(kinds: readonly string[]): void {
         }
     };
     document.addEventListener('click', look, true);
+    // Whoever has typed something since has seen what is there.
+    document.addEventListener('input', () => (last = undefined), true);
 }
