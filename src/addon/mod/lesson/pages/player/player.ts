@@ -176,6 +176,8 @@ export class AddonModLessonPlayerPage implements OnInit {
     private works = 0;
     /** Whether the time is up, and the retake has not been ended. Nothing more can be answered then. */
     private isOutOfTime = false;
+    /** What the learner has handed in last, until the site has said something to it. */
+    private unsent?: { page: AddonModLessonShownPage; form: AddonModLessonFormData };
     /** Whether something else stands on the screen since the last thing was done. */
     private isNew = false;
 
@@ -249,12 +251,25 @@ export class AddonModLessonPlayerPage implements OnInit {
     protected processPage(form: AddonModLessonFormData): Promise<void> {
         return this.work('Error processing page', async () => {
             const run = this.run()!;
-            const handIn = () =>
-                run.process(this.page()!, form).catch((error) => {
+            const page = this.page()!;
+            const handIn = async () => {
+                this.unsent = { page, form };
+                try {
+                    const answered = await run.process(page, form);
+                    this.unsent = undefined;
+
+                    return answered;
+                } catch (error) {
+                    if (this.utils.isWebServiceError(error)) {
+                        this.unsent = undefined;
+                    }
                     if (!run.mayBeOver(error)) {
                         throw error;
                     }
-                });
+
+                    return undefined;
+                }
+            };
             const outcome = this.isOutOfTime ? undefined : await handIn();
             if (!outcome) {
                 this.isOutOfTime = true;
@@ -406,12 +421,23 @@ export class AddonModLessonPlayerPage implements OnInit {
         this.earlierRetakes.set(0);
         this.outcome.set(undefined);
         this.end.set(undefined);
+        this.unsent = undefined;
         this.page.set(page);
         this.scrollToTop();
     }
 
     private async finishRetake(): Promise<void> {
         const run = this.run()!;
+        if (this.isOutOfTime && this.unsent) {
+            // Sites take for a minute what was handed in when the time was up.
+            const { form, page } = this.unsent;
+            await run.process(page, form).catch((error) => {
+                if (!this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+            });
+            this.unsent = undefined;
+        }
         // An end that waits already goes to the site with all the rest, once the learner has seen the result.
         if (run.isOffline() && this.app.isOnline() && !(await run.isFinished())) {
             await this.sendSteps(run);
