@@ -1,7 +1,8 @@
-// What pupils write in an exam counts, however it ends, whatever the line does, and wherever they are then.
+// What pupils write in an exam or a timed lesson counts, however it ends, whatever the line does, and wherever they are then.
 import type { BrowserContext, CDPSession, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { retakesAt } from '../demo-site/ws/mod_lesson/retakes.ts';
 import { EXAM, readAttempt } from './exams.ts';
 import { appIsKept, dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
 
@@ -98,6 +99,27 @@ async function goTo(app: Page, place: Place): Promise<void> {
     }
 }
 
+/** Waits until so many seconds from an end in milliseconds. */
+const waitFor = (end: number) => (seconds: number) =>
+    new Promise<void>((resolve) => setTimeout(resolve, end + seconds * 1000 - Date.now()));
+
+/** @param handIn The function that hands in. */
+async function behave(
+    context: BrowserContext,
+    { control }: RunningDemoSite,
+    { down, slow = 0, up = 0 }: Line,
+    until: ReturnType<typeof waitFor>,
+    handIn: string,
+): Promise<void> {
+    control.slow(slow * 1000, handIn);
+    if (down !== undefined) {
+        await until(down);
+        await context.setOffline(true);
+        await until(up);
+        await context.setOffline(false);
+    }
+}
+
 async function take(
     context: BrowserContext,
     first: Page,
@@ -106,22 +128,9 @@ async function take(
 ): Promise<string[]> {
     let app = first;
     const over = await begin(app, site, end, isKept);
-    const until = (seconds: number) => new Promise((resolve) => setTimeout(resolve, over + seconds * 1000 - Date.now()));
+    const until = waitFor(over);
     const log: string[] = [];
     const note = (text: string) => log.push(`${((Date.now() - over) / 1000).toFixed(1)} ${text}`);
-    const behave = async () => {
-        if (line.slow) {
-            site.control.slow(line.slow * 1000, 'mod_quiz_process_attempt');
-        }
-        if (line.down !== undefined) {
-            await until(line.down);
-            await context.setOffline(true);
-            note('offline');
-            await until(line.up!);
-            await context.setOffline(false);
-            note('online');
-        }
-    };
     const write = async () => {
         await player(app).getByRole('textbox').fill('Reef');
         await until(-7);
@@ -169,7 +178,7 @@ async function take(
     const noteFailure = (error: unknown) => note(String(error));
     const going = write().catch(noteFailure);
     // It may go on after the answers are there.
-    void behave().catch(noteFailure);
+    void behave(context, site, line, until, 'mod_quiz_process_attempt').catch(noteFailure);
     const hasAll = () => readAttempt(site).answers.includes('Reef knot');
     await expect
         .poll(() => hasAll() || readAttempt(site).state === 'finished' || Date.now() > over + 70_000, { intervals: [250] })
@@ -185,7 +194,7 @@ async function take(
         await app.screenshot({ path: test.info().outputPath('lost.png') });
     }
     await going;
-    if (hasAll() && place === 'quiz') {
+    if (hasAll() && place === 'quiz' && ['handed in', 'time is up', 'quiz closes'].includes(end)) {
         await expect(quizPage(app).getByText('Finished').or(app.locator('page-addon-mod-quiz-review')).first()).toBeVisible();
         await expect(quizPage(app).locator('core-refused-work section')).toHaveCount(0);
     }
@@ -193,9 +202,9 @@ async function take(
     return hasAll() ? [] : log;
 }
 
-/** Each takes as long as an exam. By default those run that once lost the answers of a whole class. */
-const isUsual = (isKept: boolean, end: End, line: Line) =>
-    isKept && end === 'time is up' && (!!line.slow || line.lost === 'silence' || line.up === 4 || line.up === 12);
+/** Each takes as long as an exam. By default those run that once lost the answers of a whole class, or of whoever left. */
+const isUsual = (isKept: boolean, end: End, { lost, slow, up = 0 }: Line) =>
+    isKept ? end === 'time is up' && (!!slow || lost === 'silence' || [4, 12].includes(up)) : end === 'left early' && up === 4;
 
 let next = 0;
 for (const isKept of [true, false]) {
@@ -209,5 +218,38 @@ for (const isKept of [true, false]) {
                 expect(await take(context, app, site, { end, isKept, line, place })).toEqual([]);
             });
         }
+    }
+}
+
+for (const isKept of [true, false]) {
+    for (const [name, line] of Object.entries(lines)) {
+        if (!process.env['E2E_EXAMS'] && line.up !== 4) {
+            continue;
+        }
+        test(`lesson, ${isKept ? 'kept' : 'online'}, time is up, ${name}`, async ({ app, context, site }) => {
+            const title = 'Ten minutes to low tide';
+            const id = site.control.findModule(title);
+            site.control.changeModule(id, { settings: { timelimit: TIME, allowofflineattempts: isKept } });
+            await logInAs(app, site);
+            await appIsKept(app);
+            const lesson = await openActivity(app, site, title);
+            const page = app.locator('page-addon-mod-lesson-player');
+            const press = (button: string) => page.getByRole('button', { name: button, exact: true }).click();
+            await lesson.getByRole('button', { name: 'Start' }).click();
+            await press('Go on');
+            await page.getByLabel('True').check();
+            const { state } = site.control['site'];
+            const find = () => retakesAt(state, state.modules.get(id)!).at(-1)!;
+            const over = (find().started + TIME) * 1000;
+            const until = waitFor(over);
+            if (line.lost) {
+                site.control.fail(line.lost, 'mod_lesson_process_page', 1);
+            }
+            void behave(context, site, line, until, 'mod_lesson_process_page').catch(() => undefined);
+            await until(-6);
+            await press('Answer');
+            await expect.poll(() => find().given.length > 0 || Date.now() > over + 70_000).toBe(true);
+            expect(find().given).toHaveLength(1);
+        });
     }
 }

@@ -221,12 +221,16 @@ export class AddonModQuizAnswers {
         return this.kept.end();
     }
 
-    /** Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files. */
-    async leavePage(): Promise<void> {
+    /**
+     * Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files.
+     *
+     * @param isGone Whether the page is no more.
+     */
+    async leavePage(isGone = false): Promise<void> {
         const questions = this.shown.questions();
         const withFiles = this.shown.play()?.offline ? [] : questions.filter(({ slot }) => this.changes.countFiles(slot));
         const unsaved = this.changes.getUnsaved();
-        const keeping = this.kept.leavePage();
+        const keeping = this.kept.leavePage(isGone);
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
         this.behind.clear();

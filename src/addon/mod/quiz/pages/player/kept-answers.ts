@@ -56,9 +56,13 @@ export class AddonModQuizKeptAnswers {
         return this.running;
     }
 
-    /** Another page is on screen. What the site has not got of the one before stays. */
-    leavePage(): Promise<void> {
-        const done = this.update();
+    /**
+     * Another page is on screen. What the site has not got of the one before stays.
+     *
+     * @param isGone Whether its fields are gone already, so that nothing can be read from them.
+     */
+    leavePage(isGone = false): Promise<void> {
+        const done = isGone ? this.running : this.update();
         this.kept.clear();
 
         return done;

@@ -233,8 +233,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         void this.start();
     }
 
-    ngOnDestroy(): void {
+    ionViewWillUnload(): void {
         void this.utils.ignoreErrors(this.answers.leavePage());
+    }
+
+    ngOnDestroy(): void {
+        void this.utils.ignoreErrors(this.answers.leavePage(true));
     }
 
     ionViewWillEnter(): void {
