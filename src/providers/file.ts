@@ -347,20 +347,25 @@ export class CoreFileProvider {
 
     /** In bytes; a folder counts with all that it holds. */
     async getSize(entry: DeviceEntry): Promise<number> {
-        if (entry.isFile) {
-            return (await entry.file()).size;
-        }
-        const sizes = await Promise.all((await entry.readEntries()).map((child) => this.getSize(child)));
-
-        return sum(sizes);
+        return this.measure(entry, '', new Map());
     }
 
     async getFileSize(path: string): Promise<number> {
         return this.getSize(await this.getFile(path));
     }
 
-    async getDirectorySize(path: string): Promise<number> {
-        return this.getSize(await this.getDir(path));
+    /** @param known How large files are, by their paths. Only the others are opened. */
+    async getDirectorySize(path: string, known: ReadonlyMap<string, number> = new Map()): Promise<number> {
+        return this.measure(await this.getDir(path), path, known);
+    }
+
+    private async measure(entry: DeviceEntry, path: string, known: ReadonlyMap<string, number>): Promise<number> {
+        if (entry.isFile) {
+            return known.get(path) ?? (await entry.file()).size;
+        }
+        const children = await entry.readEntries();
+
+        return sum(await Promise.all(children.map((child) => this.measure(child, `${path}/${child.name}`, known))));
     }
 
     async getExternalFileSize(url: string): Promise<number> {

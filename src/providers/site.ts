@@ -22,6 +22,7 @@ import {
 
 import { CoreError } from '@classes/error';
 import { CoreInterceptor } from '@classes/interceptor';
+import { getStoredSizes } from './filepool/stored-sizes';
 import { isInSite } from './site/addresses';
 import { CoreSiteAutoLogin } from './site/auto-login';
 import { getPlainKey, getWrittenKey, isAmong } from './site/cache-keys';
@@ -662,7 +663,9 @@ export class CoreSite {
             return 0;
         }
 
-        return CoreFile.instance.getDirectorySize(CoreFile.instance.getSiteFolder(this.id)).catch(() => 0);
+        const known = await getStoredSizes(this.getDb());
+
+        return CoreFile.instance.getDirectorySize(CoreFile.instance.getSiteFolder(this.id), known).catch(() => 0);
     }
 
     /** Files and stored answers together, in bytes. */

@@ -15,6 +15,7 @@ import {
     CoreFilepoolMeasuredFile,
 } from './records';
 import { CoreFilepoolRowFinder } from './row-finder';
+import { getStoredSizes } from './stored-sizes';
 import { FILE_UPDATE_UNKNOWN_WHERE_CLAUSE, FILES_TABLE, filepoolSchema, LINKS_TABLE } from './tables';
 
 /** The folder of an account's folder that holds its files. */
@@ -104,8 +105,10 @@ export class CoreFilepoolStore {
     }
 
     /** In bytes. An account without files has no folder. */
-    getTotalSize(siteId: string): Promise<number> {
-        return this.files.getDirectorySize(this.getFilepoolFolderPath(siteId)).catch(() => 0);
+    async getTotalSize(siteId: string): Promise<number> {
+        const known = await getStoredSizes(await this.getDb(siteId));
+
+        return this.files.getDirectorySize(this.getFilepoolFolderPath(siteId), known).catch(() => 0);
     }
 
     async deleteFolder(siteId: string): Promise<void> {

@@ -5,6 +5,7 @@ import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreConstants } from '@singletons/constants';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -59,6 +60,22 @@ describe('CoreSettingsHelper', () => {
             await expect(deletion).resolves.toEqual({ cacheEntries: 0, spaceUsage: 'mine'.length });
             await expect(files.readFile(`${folder()}/offlineforum/1/photo.txt`)).resolves.toBe('mine');
             expect(deleted).toHaveBeenCalledOnce();
+        });
+
+        it('tells first how much that is, without opening files whose sizes are noted', async () => {
+            const note = (name: string, size?: number) =>
+                TestBed.inject(CoreFilepoolStore).addFileToPool(siteId, name, {
+                    ...{ url: '', stale: 0, downloadTime: 1, isexternalfile: 0 },
+                    ...{ path: `${folder()}/filepool/${name}`, size },
+                });
+            await files.writeFile(`${folder()}/filepool/film.webm`, 'short');
+            await note('film.webm', 5000);
+            await note('book.txt');
+            await note('gone.webm', 70000);
+            const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+
+            expect(await site.getSpaceUsage()).toBe(5000 + 'downloaded'.length + 'mine'.length);
+            expect(await TestBed.inject(CoreFilepoolProvider).getTotalSize(siteId)).toBe(5000 + 'downloaded'.length);
         });
 
         it('says so when files could not be deleted, and measures what is left', async () => {
