@@ -17,9 +17,11 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { DeviceDatabases } from '@device/databases';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -151,6 +153,25 @@ describe('What was downloaded opens without a network', () => {
 
         expect(await delegate.getSharedFiles(modules)).toEqual([]);
         expect(total - (await filepool.getTotalSize(tests.siteId))).toBe(size);
+    });
+
+    it('until its course is deleted, for which nobody waits for the site, and for others only once', async () => {
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const courses = TestBed.inject(CoreCourseProvider);
+        const modules = [await prefetch('A glossary'), await prefetch('A folder'), await prefetch('A content package')];
+        const courseId = modules[0].course!;
+        const site = await TestBed.inject(CoreSitesProvider).getSite(tests.siteId);
+        await courses.getSections(courseId, false, true);
+        await site.invalidateWsCache();
+        tests.site.control.forgetRequests();
+        const run = vi.spyOn(TestBed.inject(DeviceDatabases), 'run');
+        await TestBed.inject(CoreCourseHelperProvider).deleteCourseFiles(courseId);
+
+        expect(tests.site.control.calls()).toEqual([]);
+        const deletions = run.mock.calls.filter(([, statements]) => statements.some(([sql]) => /^DELETE FROM wscache/.test(sql)));
+        expect(deletions).toHaveLength(1);
+        expect(await delegate.getModulesStoredSize(modules, courseId)).toBe(0);
+        expect(await courses.getCourseStatus(courseId)).toBe('not_downloaded');
     });
 
     it.each(['the activity', 'all files'])('and counts as that no more when %s was deleted while it came', async (what) => {

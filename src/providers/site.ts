@@ -38,7 +38,7 @@ import {
 } from './site/records';
 import * as releases from './site/releases';
 import { CoreSiteRequests } from './site/requests';
-import { CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
+import { CoreSiteAnswerOwner, CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
 import { CoreSiteSilence } from './site/silence';
 import { mayLead } from './sites/identity';
 import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/table-names';
@@ -525,7 +525,12 @@ export class CoreSite {
         if (!this.responseCache) {
             throw new CoreError('Site DB not initialized');
         }
-        await this.responseCache.deleteComponent(component, componentId);
+        await this.responseCache.deleteComponents([{ component, componentId }]);
+    }
+
+    /** The same for many at once: nobody else can read or write anything before each deletion is over. */
+    async deleteComponentsFromCache(owners: readonly CoreSiteAnswerOwner[]): Promise<void> {
+        await this.getCache().deleteComponents(owners);
     }
 
     async getCacheUsage(): Promise<number> {

@@ -27,6 +27,12 @@ export interface CoreSiteCacheRequest {
     preSets: CoreSiteRequestPreSets;
 }
 
+/** Who has asked for answers: a component, or one of its instances. */
+export interface CoreSiteAnswerOwner {
+    component: string;
+    componentId?: number;
+}
+
 /** What a change on the site does to the answers that are stored under a key. */
 export interface CoreStoredAnswerChange {
     cacheKey: string;
@@ -203,8 +209,16 @@ export class CoreSiteResponseCache {
         return (await this.db.getFieldSql<number | null>(`SELECT SUM(length(data)) FROM ${TABLE} WHERE ${where}`, params)) ?? 0;
     }
 
-    async deleteComponent(component: string, componentId?: number): Promise<void> {
-        await this.db.deleteRecords(TABLE, { component, ...(componentId && { componentId }) });
+    async deleteComponents(owners: readonly CoreSiteAnswerOwner[]): Promise<void> {
+        if (owners.length) {
+            await this.db.executeBatch(
+                owners.map(({ component, componentId }) => {
+                    const [where, params] = this.db.whereClause({ component, ...(componentId && { componentId }) });
+
+                    return [`DELETE FROM ${TABLE} WHERE ${where}`, params];
+                }),
+            );
+        }
     }
 
     private getInvalidation(where: string, params: SQLiteDBValue[]): [sql: string, params: SQLiteDBValue[]] {

@@ -158,7 +158,6 @@ export class CoreCourseModuleSizes {
 
     async removeFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
         const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
-        const isDownloadable = await this.delegate.isModuleDownloadable(module, courseId, siteId);
         // By what was stored for the module: what the site lists of it now may be something else.
         if (handler?.removeFiles) {
             await handler.removeFiles(module, courseId, siteId);
@@ -168,7 +167,8 @@ export class CoreCourseModuleSizes {
 
         if (handler) {
             this.cache.set(this.delegate.getModuleKey(handler, module, siteId), 'downloadedSize', 0);
-            if (isDownloadable || (await this.isStored(handler, module, siteId))) {
+            // Without a status it counts as not downloaded anyway.
+            if (await this.isStored(handler, module, siteId)) {
                 await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, handler.component, module.id);
             }
         }

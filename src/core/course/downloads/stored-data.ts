@@ -20,17 +20,39 @@ export class CoreCourseStoredData {
     private readonly sites = inject(CoreSitesProvider);
 
     async removeOfModule(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
-        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId);
+        await this.removeOfModules([module], courseId, siteId);
+    }
+
+    /** Goes on with the others when one fails, and fails with its error in the end. */
+    async removeOfModules(
+        modules: readonly CoreCourseModuleData[],
+        courseId: number,
+        siteId: string,
+        onRemoved?: (removed: readonly CoreCourseModuleData[]) => void,
+    ): Promise<void> {
         const site = await this.sites.getSite(siteId);
 
         this.courseDownloads.noteDeletion(siteId, courseId);
-        if (handler) {
-            await site.deleteComponentFromCache(handler.component, module.id);
-        }
-        // Last, with the status: by it, a download that is under way learns that it is not whole.
-        await this.prefetchDelegate.removeModuleFiles(module, courseId, siteId);
+        // With the files goes the status: by it, a download that is under way learns that it is not whole.
+        const removals = await Promise.allSettled(
+            modules.map((module) => this.prefetchDelegate.removeModuleFiles(module, courseId, siteId)),
+        );
+        const removed = modules.filter((_, index) => removals[index].status === 'fulfilled');
+        // Only now, since some ask by them what there is to remove; and together, since everybody else waits for each deletion.
+        await site.deleteComponentsFromCache(
+            removed.flatMap((module) => {
+                const component = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.component;
+
+                return component ? [{ component, componentId: module.id }] : [];
+            }),
+        );
         if ((await this.courseProvider.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADED) {
             await this.courseProvider.setCourseStatus(courseId, CoreConstants.OUTDATED, siteId);
+        }
+        onRemoved?.(removed);
+        const failed = removals.find((removal) => removal.status === 'rejected');
+        if (failed) {
+            throw failed.reason;
         }
     }
 
@@ -50,9 +72,9 @@ export class CoreCourseStoredData {
     }
 
     async removeOfCourse(courseId: number, siteId: string): Promise<void> {
-        const sections = await this.courseProvider.getSections(courseId, false, true, undefined, siteId);
-        const modules = this.courseProvider.getSectionsModules(sections);
-        await Promise.all(modules.map((module) => this.removeOfModule(module, courseId, siteId)));
+        // As it was downloaded: nobody should wait for the site to have something deleted here.
+        const sections = await this.courseProvider.getSections(courseId, false, true, { omitExpires: true }, siteId);
+        await this.removeOfModules(this.courseProvider.getSectionsModules(sections), courseId, siteId);
         await this.courseProvider.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
     }
 }

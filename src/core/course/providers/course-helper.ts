@@ -438,6 +438,20 @@ export class CoreCourseHelperProvider {
         return this.storedData.removeOfModule(module, courseId, siteId);
     }
 
+    /**
+     * Removes what is stored of modules of a course. Fails in the end when one of them does.
+     *
+     * @param onRemoved Gets those of which nothing is left.
+     */
+    removeStoredDataOfModules(
+        modules: readonly CoreCourseModuleData[],
+        courseId: number,
+        siteId: string,
+        onRemoved: (removed: readonly CoreCourseModuleData[]) => void,
+    ): Promise<void> {
+        return this.storedData.removeOfModules(modules, courseId, siteId, onRemoved);
+    }
+
     /** Asks, and removes what is stored of a module. Never fails: errors are shown. */
     confirmAndRemoveFiles(module: CoreCourseModuleData, courseId: number, done?: () => void): Promise<void> {
         return this.storedData.confirmAndRemove(module, courseId, done);

@@ -92,17 +92,15 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
         const loading = this.domUtils.showModalLoading();
         try {
-            const deletions = await Promise.allSettled(
-                modules.map(async ({ module }) => {
-                    await this.courseHelper.removeModuleStoredData(module, this.course().id, this.siteId);
-                    this.sizes.update((sizes) => new Map(sizes).set(module.id, 0));
-                }),
-            );
+            await this.courseHelper
+                .removeStoredDataOfModules(
+                    modules.map(({ module }) => module),
+                    this.course().id,
+                    this.siteId,
+                    (removed) => this.sizes.update((sizes) => new Map([...sizes, ...removed.map(({ id }) => [id, 0] as const)])),
+                )
+                .catch((error) => this.screen.showError(error, 'core.errordeletefile'));
             this.deletionCount++;
-            const failed = deletions.find((deletion) => deletion.status === 'rejected');
-            if (failed) {
-                this.screen.showError(failed.reason, 'core.errordeletefile');
-            }
             await this.markAsNotDownloadedIfEmpty();
         } finally {
             loading.dismiss();
