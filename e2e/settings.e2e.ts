@@ -1,5 +1,5 @@
 // What people set for the app and for their account, and what they free on the device.
-import { courseButton, dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { courseButton, dialog, expect, expectNames, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 const scale = () => getComputedStyle(document.documentElement).fontSize;
 
@@ -86,6 +86,34 @@ test('a downloaded course shows what it takes, and is freed in parts and as a wh
     await expect(storage.getByText('Nothing of this course is stored on this device.')).toBeVisible();
     await storage.getByRole('button', { name: 'Back' }).click();
     await expect(courses.getByText('No course is downloaded.')).toBeVisible();
+});
+
+test('what is deleted leaves its room to other things, and the app goes on', async ({ app, site }) => {
+    const name = 'Why there are tides';
+    site.control.changeModule(site.control.findModule(name), { content: `<p>Tides</p><!--${'x'.repeat(6_000_000)}-->` });
+    const getSize = () =>
+        app.evaluate(async () => {
+            const root = await navigator.storage.getDirectory();
+            const folder = await (await root.getDirectoryHandle('.quenlark-databases')).getDirectoryHandle('.opaque');
+            let size = 0;
+            for await (const file of folder.values()) {
+                size += (await (file as FileSystemFileHandle).getFile()).size;
+            }
+
+            return size;
+        });
+    await logInAs(app, site);
+    await expect(await openActivity(app, site, name)).toContainText('Tides');
+    await expect.poll(getSize).toBeGreaterThan(6_000_000);
+
+    await openTab(app, 'More');
+    await app.getByText('App settings', { exact: true }).click();
+    await screen(app, 'app-settings').getByText('Space used', { exact: true }).click();
+    await screen(app, 'settings-space-usage').getByRole('button', { name: 'Delete downloaded data' }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect.poll(getSize, { timeout: 30_000 }).toBeLessThan(4_000_000);
+    await app.reload();
+    await expect(courseButton(app)).toBeVisible();
 });
 
 test('the style sheet of a site shows on its login and on the screens of its account alone', async ({ app, site }) => {

@@ -16,6 +16,10 @@ export type RunResult = [columns: string[], values: DatabaseValue[], rowCounts: 
 const CACHED_STATEMENTS = 100;
 /** The engine's own limit for a database. */
 const MAX_PAGES = 4294967294;
+/** How much must have been deleted until its room is given back, in bytes. */
+const MUCH = 1_000_000;
+/** How much may be left then, in bytes: it is written anew, and everybody who asks for something waits until that is done. */
+const LITTLE = 8_000_000;
 
 export function packStatements(statements: readonly DatabaseStatement[]): StatementRun[] {
     const runs: StatementRun[] = [];
@@ -99,6 +103,27 @@ export class SQLiteConnection {
     /** Empties the log, which holds what was deleted meanwhile. */
     emptyLog(): void {
         this.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    }
+
+    /**
+     * Gives back the room of what was deleted. Whatever stops it, the database is as it was before or as it is afterwards; rows may get
+     * other ids where a table names none, but stay in order.
+     */
+    giveBack(): void {
+        const [pages, unused, size] = ['page_count', 'freelist_count', 'page_size'].map((name) =>
+            Number(this.db.selectValue(`PRAGMA ${name}`)),
+        );
+        if (unused * size < MUCH) {
+            return;
+        }
+        this.emptyLog();
+        if ((pages - unused) * size <= LITTLE) {
+            try {
+                this.db.exec('VACUUM');
+            } finally {
+                this.emptyLog();
+            }
+        }
     }
 
     close(): void {

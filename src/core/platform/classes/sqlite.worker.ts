@@ -234,6 +234,20 @@ async function handleWithReserve(request: SQLiteRequest): Promise<SQLiteResults[
     }
 }
 
+/** Whether to give back the room of what was deleted. Where that has failed, the next start tries again. */
+let givesBack = true;
+
+async function giveBack(): Promise<void> {
+    // It takes some room first.
+    if (givesBack && store?.isKept && (hasRoom ??= await reserve.isWhole())) {
+        try {
+            connections.forEach((connection) => connection.giveBack());
+        } catch {
+            givesBack = false;
+        }
+    }
+}
+
 /** What stands in the logs takes room twice. Gives whether all of it fitted into the databases. */
 function emptyLogs(): boolean {
     try {
@@ -328,7 +342,8 @@ function keepWhenQuiet(command: SQLiteRequest[1]): void {
             // What is in memory is gone at the next start, and so must be the answers.
             queue = queue
                 .then(() => (store?.isKept ? firstAnswers.keep(handle, store.getNames()) : undefined))
-                .catch(() => undefined);
+                .catch(() => undefined)
+                .then(giveBack);
             if (!hasReserve && store?.isKept) {
                 hasReserve = true;
                 // Nobody who asks for something meanwhile waits for it.
