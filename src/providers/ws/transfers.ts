@@ -207,7 +207,7 @@ export class CoreWSTransfers {
                 path,
                 (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
                 onProgress,
-                // Browsers do not tell how far a file is, and a site may look through it for harm before it answers.
+                // Browsers do not always tell how far a file is, and a site may look through it for harm before it answers.
                 () => this.http.isAnswering(preSets.siteUrl),
             );
         } catch (error) {

@@ -233,4 +233,30 @@ describe('BrowserFileTransfer', () => {
             /name="itemid"\s+0\s[^]*name="token"\s+abc\s[^]*name="file"; filename="Übung 🎓.txt"[^]*my work/,
         );
     });
+
+    it.each([
+        ['how far a large file is, where the site lets it listen', 12_000_000, 204, 2, true],
+        ['nothing of a large file to a site that refuses the question', 12_000_000, 405, 1, false],
+        ['nothing of a small one, for which nobody asks', 1000, 204, 1, false],
+    ])('tells %s', async (_case, length, status, count, isTold) => {
+        const [respond] = server.listeners('request') as ((request: IncomingMessage, response: ServerResponse) => void)[];
+        server.removeAllListeners('request').on('request', (request: IncomingMessage, response: ServerResponse) => {
+            response.statusCode = request.method === 'OPTIONS' ? status : 200;
+            respond(request, response);
+        });
+        const received: number[] = [];
+        answer = (_request, response, body) => {
+            received.push(body.length);
+            response.end('[]');
+        };
+        const entry = await files.writeFile('tmp/film', 'x'.repeat(length));
+        const object = transfer.create();
+        const progress: DeviceTransferProgress[] = [];
+        object.onProgress((event) => progress.push(event));
+
+        expect(await object.upload(entry.toURL(), `http://${address}/upload`)).toMatchObject({ response: '[]' });
+        expect(received.at(-1)).toBeGreaterThan(length);
+        expect(received).toHaveLength(count);
+        expect(progress.length > 0).toBe(isTold);
+    });
 });

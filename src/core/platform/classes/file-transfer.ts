@@ -28,6 +28,12 @@ export class BrowserFileTransfer extends DeviceFileTransfer {
     }
 }
 
+/** Where a request goes. */
+interface Target {
+    url: string;
+    headers: Record<string, string>;
+}
+
 /** As much of a file as has arrived. */
 interface FilePart {
     writer: Promise<DeviceFileWriter>;
@@ -44,6 +50,11 @@ interface FilePart {
  */
 let mayBeLeaving = false;
 window.addEventListener('beforeunload', () => (mayBeLeaving = true));
+
+/** From how many bytes on people want to know how far an upload is, wherever it goes. A photo of ordinary size is less. */
+const largeUpload = 10_000_000;
+/** How long it may take to find out whether that can be told, in milliseconds. */
+const questionTimeout = 5000;
 
 /** How much is gathered before it is written. */
 const blockSize = 1048576;
@@ -190,17 +201,17 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
         const content = options.mimeType ? file.slice(0, file.size, options.mimeType) : file;
         form.append('file', content, options.fileName || entry.name);
 
+        const isFollowed = await mayFollow(target, file.size);
+        if (signal.aborted) {
+            throw aborted();
+        }
+
         return new Promise((resolve, reject) => {
-            const request = new XMLHttpRequest();
-            request.open(options.httpMethod?.toUpperCase() === 'PUT' ? 'PUT' : 'POST', target.url);
-            for (const [name, value] of Object.entries(target.headers)) {
-                // The browser sets these itself; the type must name the border between the parts of the form.
-                if (!/^(connection|content-type)$/i.test(name)) {
-                    request.setRequestHeader(name, value);
-                }
+            const request = openRequest(options.httpMethod?.toUpperCase() === 'PUT' ? 'PUT' : 'POST', target);
+            if (isFollowed) {
+                request.upload.onprogress = ({ lengthComputable, loaded, total }) =>
+                    this.progressListener?.({ lengthComputable, loaded, total });
             }
-            // Nobody listens to `request.upload`: the browser would then ask the site's server first whether it may send the file at all,
-            // and many servers refuse that question.
             request.onload = () =>
                 resolve({
                     bytesSent: file.size,
@@ -315,13 +326,48 @@ async function discard({ writer }: FilePart): Promise<void> {
     );
 }
 
+function openRequest(method: string, { url, headers }: Target): XMLHttpRequest {
+    const request = new XMLHttpRequest();
+    request.open(method, url);
+    for (const [name, value] of Object.entries(headers)) {
+        // The browser sets these itself; the type must name the border between the parts of the form.
+        if (!/^(connection|content-type)$/i.test(name)) {
+            request.setRequestHeader(name, value);
+        }
+    }
+
+    return request;
+}
+
+/**
+ * Whether somebody may listen how far an upload is. The browser then first asks a server of another origin whether it may send the
+ * file at all, and many servers refuse that question. So an empty form goes ahead of a large file, and small ones do without.
+ */
+async function mayFollow(target: Target, size: number): Promise<boolean> {
+    if (new URL(target.url, location.href).origin === location.origin) {
+        return true;
+    }
+
+    return (
+        size >= largeUpload &&
+        new Promise((resolve) => {
+            const request = openRequest('POST', target);
+            request.timeout = questionTimeout;
+            request.upload.onprogress = () => undefined;
+            request.onload = () => resolve(true);
+            request.onerror = request.ontimeout = () => resolve(false);
+            request.send(new FormData());
+        })
+    );
+}
+
 /** The user name and password in front of an address's host, if any. */
 function getUrlCredentials(url: string): string | undefined {
     return /^https?:\/\/([^:@/?#]+(?::[^@/?#]*)?)@[^:/?#]+(?::\d+)?(?:[/?#]|$)/i.exec(url)?.[1];
 }
 
 /** Credentials in an address go into a header, as the browser refuses them in the address. */
-function takeCredentials(url: string, headers: Record<string, string> = {}): { url: string; headers: Record<string, string> } {
+function takeCredentials(url: string, headers: Record<string, string> = {}): Target {
     const credentials = getUrlCredentials(url);
     if (!credentials) {
         return { url, headers };
