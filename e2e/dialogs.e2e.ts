@@ -19,18 +19,18 @@ test('a short message leaves the tabs below it free', async ({ app, site }) => {
     await expect(app.getByRole('tab', { name: 'More' })).toHaveAttribute('aria-selected', 'true');
 });
 
-/** The second tap comes in the same place as soon as something has opened there, however slow the machine is. */
+/** The second tap comes in the same place as soon as something has opened there. However slow the machine is, it was made soon. */
 async function tapTwice(target: Locator): Promise<void> {
     await target.evaluate(() => {
         const done = new AbortController();
         const listen = (name: string, act: (event: Event) => void) =>
             document.addEventListener(name, act, { signal: done.signal });
-        let place = { clientX: 0, clientY: 0 };
-        listen('click', (event) => (place = event as MouseEvent));
+        let first: MouseEvent;
+        listen('click', (event) => (first = event as MouseEvent));
         for (const kind of ['Alert', 'ActionSheet', 'Popover', 'Modal']) {
             listen(`ion${kind}DidPresent`, () => {
                 done.abort();
-                const { clientX, clientY } = place;
+                const { clientX, clientY, timeStamp } = first;
                 let hit = document.elementFromPoint(clientX, clientY)!;
                 for (let root = hit.shadowRoot; root; root = hit.shadowRoot) {
                     const inner = root.elementFromPoint(clientX, clientY);
@@ -40,7 +40,9 @@ async function tapTwice(target: Locator): Promise<void> {
                     hit = inner;
                 }
                 const tap = { bubbles: true, cancelable: true, composed: true, detail: 2, clientX, clientY };
-                hit.dispatchEvent(new MouseEvent('click', tap));
+                const second = new MouseEvent('click', tap);
+                Object.defineProperty(second, 'timeStamp', { value: timeStamp + 400 });
+                hit.dispatchEvent(second);
             });
         }
     });

@@ -1,7 +1,7 @@
-/** How long something must have stood there before people can mean it with a tap in the same place, in milliseconds. */
-const LOOK_TIME = 300;
+/** How long after the first tap of a double tap the second one comes at most, in milliseconds. */
+const PAUSE = 500;
 
-/** How far apart the two taps of a double tap are at most, in pixels. */
+/** How far apart the two are at most, in pixels. */
 const REACH = 24;
 
 /**
@@ -11,16 +11,10 @@ const REACH = 24;
  * @param kinds What may open, as the toolkit's events call it.
  */
 export function ignoreSecondTaps(kinds: readonly string[]): void {
-    /** When each began to open, and until when nobody can mean it. */
-    const opened = new WeakMap<EventTarget, { from: number; until: number }>();
+    const opened = new WeakMap<EventTarget, number>();
     let last: MouseEvent | undefined;
     for (const kind of kinds) {
-        document.addEventListener(`ion${kind}WillPresent`, ({ target, timeStamp }) =>
-            opened.set(target!, { from: timeStamp, until: Infinity }),
-        );
-        document.addEventListener(`ion${kind}DidPresent`, ({ target, timeStamp }) =>
-            Object.assign(opened.get(target!) ?? {}, { until: timeStamp + LOOK_TIME }),
-        );
+        document.addEventListener(`ion${kind}WillPresent`, ({ target, timeStamp }) => opened.set(target!, timeStamp));
     }
 
     const look = (event: MouseEvent): void => {
@@ -29,11 +23,11 @@ export function ignoreSecondTaps(kinds: readonly string[]): void {
             return;
         }
         const surface = event.composedPath().find((part) => opened.has(part));
-        const { from, until } = (surface && opened.get(surface)) ?? { from: 0, until: 0 };
         const isSecond =
             !!last &&
-            last.timeStamp < from &&
-            event.timeStamp < until &&
+            !!surface &&
+            opened.get(surface)! > last.timeStamp &&
+            event.timeStamp - last.timeStamp < PAUSE &&
             Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY) < REACH;
         if (isSecond) {
             event.preventDefault();
