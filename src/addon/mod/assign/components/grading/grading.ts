@@ -4,6 +4,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { getStudentKey, isBlindMarking, isOfLastAttempt } from '../../providers/statuses';
 
+import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
@@ -120,6 +121,16 @@ export class AddonModAssignGradingComponent {
     protected readonly submission = computed(() =>
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
     );
+    /** They are drawn anew for other work, when the site tells something else, and after what `round` counts. */
+    protected readonly plugins = keepSameEntries(
+        () => {
+            const { id, timemodified } = this.submission() ?? {};
+
+            return (this.feedback().plugins ?? []).map((plugin) => ({ plugin, id, timemodified, round: this.round }));
+        },
+        // Whoever shows a plug-in gives it another name.
+        ({ plugin: { name: _, ...told }, ...around }) => JSON.stringify([told, around]),
+    );
     protected readonly canAddAttempt = computed(() => {
         const { attemptreopenmethod, maxattempts = UNLIMITED_ATTEMPTS } = this.assign();
         const attempts = (this.submission()?.attemptnumber ?? 0) + 1;
@@ -129,6 +140,8 @@ export class AddonModAssignGradingComponent {
         );
     });
 
+    /** Counts what changes on this device for the plug-ins: a grade was given, sent or refused, or the grader wants all anew. */
+    private round = 0;
     /** Keeps a grade that waits from being sent while it is changed. */
     private editing?: CoreSyncEditing;
     /** When the student was graded before the grader began. A newer grade is not to be overwritten unseen. */
@@ -146,6 +159,7 @@ export class AddonModAssignGradingComponent {
 
     /** Makes old what the form shows besides the status. */
     async invalidate(): Promise<void> {
+        this.round++;
         await this.forms.invalidate(this.assign(), this.submitId(), this.siteId);
     }
 
@@ -315,6 +329,7 @@ export class AddonModAssignGradingComponent {
             );
         } catch (error) {
             this.wasRefused = true;
+            this.round++;
             if (this.utils.isWebServiceError(error)) {
                 await this.utils.ignoreErrors(
                     this.showCurrent(assign, userId).then(() =>
