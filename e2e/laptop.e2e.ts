@@ -1,5 +1,10 @@
 // A teacher with a small laptop: a low window, a mouse and a keyboard.
+import type { Page } from '@playwright/test';
+
 import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
+
+/** The student's work that is seen. While the next one is on its way, both are there. */
+const findReview = (app: Page) => app.locator('page-addon-mod-assign-submission-review:not(.ion-page-invisible)');
 
 test.use({ viewport: { width: 1366, height: 657 }, isMobile: false, hasTouch: false });
 
@@ -21,7 +26,7 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     const students = screen(app, 'addon-mod-assign-submission-list').locator('ion-item');
     const first = (await students.first().locator('h3').innerText()).trim();
     await students.first().click();
-    const review = app.locator('page-addon-mod-assign-submission-review');
+    const review = findReview(app);
     await expect(review).toContainText(first);
 
     // The work can be read on while the comment is written.
@@ -47,4 +52,88 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     await expect(form).toBeVisible();
     await openTab(app, 'Messages');
     await expect(form).toHaveCount(0);
+});
+
+test('a teacher reads an essay while commenting on it, returns it, and finds both again beside the next attempt', async ({
+    app,
+    site,
+}) => {
+    const name = 'Sketches of a stone';
+    const { courses } = (await site.control.act('student', 'mod_assign_get_assignments')) as {
+        courses: { assignments: { id: number; name: string }[] }[];
+    };
+    const { id } = courses.flatMap(({ assignments }) => assignments).find((assign) => assign.name === name)!;
+    const handIn = (attempt: string) => {
+        const text = `<p>${attempt} <a href="https://example.com">drawing</a></p>${'<p>It is a stone.</p>'.repeat(30)}<p>${attempt} end</p>`;
+        const plugindata = { onlinetext_editor: { text, format: 1, itemid: 0 } };
+
+        return site.control.act('student', 'mod_assign_save_submission', { assignmentid: id, plugindata });
+    };
+    await handIn('First');
+    const { fullname } = (await site.control.act('student', 'core_webservice_get_site_info')) as { fullname: string };
+    const intro = `<p><a href="${site.control.findAddress(name)}">The sketches</a> come first.</p>${'<p>Count.</p>'.repeat(30)}`;
+    site.control.changeModule(site.control.findModule('Your square metre'), { intro, showIntro: true });
+
+    // What a long description leads to, also leads back.
+    await logInAs(app, site, 'teacher');
+    const described = await openActivity(app, site, 'Your square metre');
+    await described.locator('.core-show-more').first().click();
+    const modal = app.locator('ion-modal');
+    await modal.getByRole('link', { name: 'The sketches' }).click();
+    await modal.getByRole('button', { name: 'Participants' }).click();
+    const list = modal.locator('page-addon-mod-assign-submission-list');
+    await list.locator('ion-item', { hasText: fullname }).click();
+    await expect(list.getByText('First end')).toBeAttached();
+    await list.getByRole('button', { name: 'Back' }).click();
+    await modal.locator('page-core-course-module-index').getByRole('button', { name: 'Back' }).click();
+    await expect(modal.getByText('come first.')).toBeVisible();
+    await app.keyboard.press('Escape');
+    await expect(modal).toHaveCount(0);
+
+    const page = await openActivity(app, site, name);
+    await page.getByRole('button', { name: 'Participants' }).click();
+    const student = screen(app, 'addon-mod-assign-submission-list').locator('ion-item', { hasText: fullname });
+    await student.click();
+    const review = findReview(app);
+    await review.getByRole('button', { name: 'Add', exact: true }).click();
+    const form = app.locator('page-addon-mod-assign-edit-feedback-modal');
+    const comment = form.locator('[contenteditable=true]');
+    await comment.pressSequentially('Please add');
+    await review.getByText('First end').click();
+    await review.getByRole('link', { name: 'drawing' }).focus();
+    await expect(review.getByRole('link', { name: 'drawing' })).toBeFocused();
+    await comment.click();
+    await app.keyboard.type(' two quotes');
+    await form.getByRole('button', { name: 'Done', exact: true }).click();
+    await review.getByLabel('Allow another attempt').check();
+    await review.getByRole('button', { name: 'Done', exact: true }).click();
+    await expect(app.getByText('The student can hand in again.')).toBeVisible();
+    const earlier = review.locator('.addon-mod-assign-feedback');
+    await expect(earlier).toContainText('Please add two quotes');
+
+    await handIn('Second');
+    await review.getByRole('button', { name: 'Refresh' }).click();
+    await expect(review.getByText('Second end')).toBeVisible();
+    await expect(earlier).toContainText('Please add two quotes');
+    await review.getByText('Work of attempt 1').click();
+    await expect(review.getByText('First end')).toBeVisible();
+
+    // Where a rubric is filled in on the site, its grade is there as soon as the teacher is back.
+    site.control.changeModule(site.control.findModule(name), { settings: { rubric: true } });
+    await review.getByRole('button', { name: 'Refresh' }).click();
+    const opening = app.waitForEvent('popup');
+    await review.getByRole('button', { name: 'Open in a browser' }).click();
+    const grader = await opening;
+    await grader.waitForURL(/mod\/assign/);
+    const feedback = review.locator('addon-mod-assign-grading addon-mod-assign-feedback-plugin').first();
+    await feedback.evaluate((element) => element.setAttribute('data-drawn', 'before'));
+    const jsonformdata = JSON.stringify('grade=15&addattempt=0&workflowstate=&applytoall=0');
+    const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+    await site.control.act('teacher', 'mod_assign_submit_grading_form', { assignmentid: id, userid, jsonformdata });
+    await grader.close();
+    await app.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await expect(review.locator('dl')).toContainText('Graded');
+    await expect(student).toContainText('Graded');
+    // What the site tells again as it was may be playing.
+    await expect(feedback).toHaveAttribute('data-drawn', 'before');
 });
