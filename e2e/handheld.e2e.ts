@@ -64,7 +64,7 @@ test('codes are scanned to log in, to open what they lead to, and into a text', 
     await expect(app.locator('body')).toHaveClass(/core-scanning-qr/);
     await expect(scanner.getByRole('button', { name: 'Close' })).toBeVisible();
     await show(app, `data:image/png;base64,${picture.toString('base64')}`);
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await expect(app.locator('video.core-scanner-picture')).toHaveCount(0);
 
