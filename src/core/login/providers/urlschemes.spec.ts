@@ -104,13 +104,15 @@ describe('CoreCustomURLSchemesProvider', () => {
         await handle(`link=student@${school.url}/`);
         expect((await sites.getSite(student)).getURL()).toBe(school.url);
         expect(links.handleRootURL.mock.lastCall?.[0]).toBe(await sites.getSite(student));
+        // Somebody else on this device may have sent it.
+        expect(confirm).toHaveBeenCalledTimes(2);
 
         await handle(`link=${school.url}/mod/page/view.php?id=5`);
         expect(links.handleLink).toHaveBeenLastCalledWith(`${school.url}/mod/page/view.php?id=5`, undefined);
 
         // The token that an account already has changes nothing.
         await handle(`${host()}?token=${sites.getCurrentSite()?.getToken()}`);
-        expect(confirm).not.toHaveBeenCalled();
+        expect(confirm).toHaveBeenCalledTimes(2);
         expect(sites.getCurrentSiteId()).toBe(teacher);
     });
 

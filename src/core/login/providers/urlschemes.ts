@@ -134,11 +134,16 @@ export class CoreCustomURLSchemesProvider {
             if (!siteIds.length) {
                 return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
             }
+            const [site, current] = [await this.sites.getSite(siteIds[0]), this.sites.getCurrentSite()];
+            if (!siteId && current && site !== current && site.getURL() === current.getURL()) {
+                // Pupils who share a device could lead each other into the wrong account.
+                await this.confirmUser(site.getURL(), site.getInfo()?.fullname);
+            }
             if (!data.redirect) {
-                return this.linksHelper.handleRootURL(await this.sites.getSite(siteIds[0]), false, true);
+                return this.linksHelper.handleRootURL(site, false, true);
             }
 
-            const username = siteId ? (await this.sites.getSite(siteId)).getInfo()?.username : data.username;
+            const username = siteId ? site.getInfo()?.username : data.username;
 
             return this.openRedirect({ ...data, username }, siteIds[0]);
         });
@@ -218,18 +223,8 @@ export class CoreCustomURLSchemesProvider {
         }
 
         const account = await this.whileLoading(this.readAccount(data));
-        // Anyone can write such a link, also with the token of their own account. One host may hold sites of several people.
-        const { host = '', pathname = '' } = URL.parse(account.siteUrl) ?? {};
-        const question = this.translate.instant('core.login.isthatyouinlink', {
-            name: this.textUtils.toAlertText(account.info?.fullname ?? ''),
-            site: this.textUtils.toAlertText(host + pathname.replace(/\/$/, '')),
-        });
-        await this.domUtils.showConfirm(
-            question,
-            undefined,
-            this.translate.instant('core.yes'),
-            this.translate.instant('core.no'),
-        );
+        // Anyone can write such a link, also with the token of their own account.
+        await this.confirmUser(account.siteUrl, account.info?.fullname);
 
         return this.sites.addAccount(account, false);
     }
@@ -331,6 +326,17 @@ export class CoreCustomURLSchemesProvider {
                 this.app.finishSSOAuthentication();
             }
         }
+    }
+
+    private async confirmUser(siteUrl: string, fullName = ''): Promise<void> {
+        // One host may hold sites of several people, each in a folder of its own.
+        const { host = '', pathname = '' } = URL.parse(siteUrl) ?? {};
+        const question = this.translate.instant('core.login.isthatyouinlink', {
+            name: this.textUtils.toAlertText(fullName),
+            site: this.textUtils.toAlertText(host + pathname.replace(/\/$/, '')),
+        });
+        const [yes, no] = [this.translate.instant('core.yes'), this.translate.instant('core.no')];
+        await this.domUtils.showConfirm(question, undefined, yes, no);
     }
 
     private async readAccount(data: CoreCustomURLData): Promise<CoreStoredSite> {
