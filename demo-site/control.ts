@@ -317,7 +317,7 @@ export class Control {
                 area: `${context.user(this.user(username).id)}/user/draft/${id}`,
                 filepath: path.slice(0, start),
                 filename: path.slice(start),
-                mimetype: 'text/plain',
+                mimetype: path.endsWith('.html') ? 'text/html' : path.endsWith('.svg') ? 'image/svg+xml' : 'text/plain',
                 content: Buffer.from(content),
             });
         }

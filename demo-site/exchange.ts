@@ -35,7 +35,8 @@ export class Exchange {
         this.response = response;
         this.method = request.method ?? 'GET';
         this.siteUrl = siteUrl;
-        this.path = url.pathname.replace(/\/{2,}/g, '/');
+        // As servers do, it finds a script also if letters of its name are escaped.
+        this.path = url.pathname.replace(/\/{2,}/g, '/').replace(/^.*?\.php/, (script) => decodeURIComponent(script));
         this.query = url.searchParams;
         this.received = {
             method: this.method,

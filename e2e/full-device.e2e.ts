@@ -4,6 +4,7 @@ import {
     dialog,
     documentArrives,
     expect,
+    fillDevice,
     followLink,
     logInAs,
     openActivity,
@@ -29,13 +30,6 @@ async function isPrepared(app: Page): Promise<void> {
             return pieces.length;
         });
     await expect.poll(countPieces).toBe(8);
-}
-
-/** Leaves the browser no more room than is in use, as on a phone that is full of photos. */
-async function fillDevice(app: Page): Promise<void> {
-    const browser = await app.context().newCDPSession(app);
-    const { usage } = await app.evaluate(() => navigator.storage.estimate());
-    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: usage! });
 }
 
 test('on a full device people read, post and write messages as ever', { tag: '@chromium' }, async ({ app, site }) => {

@@ -265,6 +265,13 @@ export async function openActivity(app: Page, site: RunningDemoSite, name: strin
     return page;
 }
 
+/** Leaves the browser no more room than is in use, as on a phone that is full of photos. */
+export async function fillDevice(app: Page): Promise<void> {
+    const browser = await app.context().newCDPSession(app);
+    const { usage } = await app.evaluate(() => navigator.storage.estimate());
+    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: usage! });
+}
+
 /** Leaves the account, for the list of accounts. */
 export async function leaveAccount(app: Page): Promise<void> {
     await openTab(app, 'More');

@@ -14,6 +14,7 @@ import { CoreWindow } from '@providers/window';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
 import { fitImageMaps } from './image-maps';
@@ -72,7 +73,10 @@ export class CoreFormatTextMedia {
         content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element, owner.site));
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src') ?? '';
-            if (this.urls.isPluginFileUrl(address) || this.mimetypes.guessExtensionFromLink(address) === 'pdf') {
+            if (
+                readSiteAddress(address, owner.site?.getURL())?.kind === 'file' ||
+                this.mimetypes.guessExtensionFromLink(address) === 'pdf'
+            ) {
                 // The site gives its files to the app alone, and browsers show no documents in a frame that cannot leave its place.
                 this.replaceByLink(frame, address);
             }
@@ -281,7 +285,7 @@ export class CoreFormatTextMedia {
 
     private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {
         const currentSite = this.sites.getCurrentSite();
-        if (currentSite?.containsUrl(address)) {
+        if (currentSite && readSiteAddress(address, currentSite.getURL())?.kind !== 'elsewhere') {
             // People are logged in there, and may do something with one tap. Few browsers know them in a frame.
             replaceByButton(
                 frame,

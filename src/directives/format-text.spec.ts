@@ -365,10 +365,10 @@ describe('CoreFormatTextDirective', () => {
         await new Promise((resolve) => setTimeout(resolve));
 
         expect(click.defaultPrevented).toBe(true);
-        expect(links.handleLink).toHaveBeenCalledExactlyOnceWith(href, undefined, undefined, true, true);
+        expect(links.handleLink.mock.calls).toEqual(name === 'a site file' ? [] : [[href, undefined, undefined, true, true]]);
         expect(site.openInBrowserWithAutoLogin.mock.calls).toEqual(name === 'a page of the site' ? [[href]] : []);
         expect(files.downloadAndOpenFile.mock.calls).toEqual(
-            name === 'a site file' ? [[{ fileurl: href, filename: 'a.png' }]] : [],
+            name === 'a site file' ? [[{ fileurl: href.replace('/webservice', ''), filename: 'a.png' }]] : [],
         );
         expect(openInBrowser.mock.calls).toEqual(name === 'another site' ? [[href]] : []);
     });

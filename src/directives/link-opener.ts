@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 
 import { DeviceInAppBrowser, isForPrograms } from '@device/in-app-browser';
 import { NavController } from '@navigation/nav-controller';
-import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreCustomURLs, CoreLinks } from '@providers/links';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -13,6 +12,7 @@ import { isCustomURL } from '@singletons/custom-url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { findTextTarget } from '@singletons/html-references';
 import { isSecondClick } from '@singletons/second-click';
+import { CoreSiteAddress, readSiteAddress } from '@singletons/site-address';
 import { CoreWindow } from '@providers/window';
 
 /** "check" logs in when the address belongs to the current site, "yes" always, "no" never. */
@@ -33,7 +33,6 @@ export class CoreLinkOpener {
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly contentLinks = inject(CoreLinks);
     private readonly customUrls = inject(CoreCustomURLs);
-    private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -84,7 +83,7 @@ export class CoreLinkOpener {
 
     /** Whether the browser will show it, as far as that can be told at once. */
     private leadsElsewhere(address: string): boolean {
-        return this.urls.isHttpURL(address) && (!this.sites.getCurrentSite()?.containsUrl(address) || this.isSiteFile(address));
+        return this.urls.isHttpURL(address) && this.read(address)?.kind !== 'page';
     }
 
     private async open(href: string, link: Element, options: CoreLinkOptions): Promise<void> {
@@ -97,10 +96,15 @@ export class CoreLinkOpener {
 
         // What was put in its place may hold a key of the account.
         const original = link.getAttribute('data-original-href') ?? href;
-        if (options.capture && !this.urls.isLocalFileUrl(href) && !isForPrograms(href)) {
-            const address = this.textUtils.decodeURI(original);
+        const isStored = this.urls.isLocalFileUrl(href);
+        if (isStored || this.read(original)?.kind === 'file') {
+            await CoreWindow.open(isStored ? href : original);
+
+            return;
+        }
+        if (options.capture && !isForPrograms(href)) {
             const handled = await this.utils.ignoreErrors(
-                Promise.resolve().then(() => this.contentLinks.handleLink(address, undefined, options.navCtrl, true, true)),
+                Promise.resolve().then(() => this.contentLinks.handleLink(original, undefined, options.navCtrl, true, true)),
                 false,
             );
             if (handled) {
@@ -110,35 +114,23 @@ export class CoreLinkOpener {
 
         if (isCustomURL(href)) {
             await this.customUrls.openCustomURL(href);
-        } else if (this.urls.isLocalFileUrl(href)) {
-            await CoreWindow.open(href);
-        } else if (this.isSiteFile(original)) {
-            await this.openFile(original);
         } else {
             await this.openOutside(original, link.getAttribute('data-open-in'), options);
         }
     }
 
-    /** Files of the site open without a login in the browser, and from the device when they are there. */
-    private isSiteFile(url: string): boolean {
-        return this.urls.isPluginFileUrl(url) && !!this.sites.getCurrentSite()?.containsUrl(url);
-    }
+    private read(address: string): CoreSiteAddress | undefined {
+        const site = this.sites.getCurrentSite();
 
-    private async openFile(fileurl: string): Promise<void> {
-        const loading = this.dom.showModalLoading();
-        try {
-            const filename = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(fileurl.split('#')[0]));
-            await this.fileHelper.downloadAndOpenFile({ fileurl, filename });
-        } finally {
-            await loading.dismiss();
-        }
+        return site && readSiteAddress(address, site.getURL());
     }
 
     private async openOutside(url: string, openIn: string | null, options: CoreLinkOptions): Promise<void> {
         const site = this.sites.getCurrentSite();
         const inApp = openIn ? openIn === 'app' : !!options.inApp;
         const { autoLogin = 'check' } = options;
-        const logsIn = this.urls.isHttpURL(url) && (autoLogin === 'yes' || (autoLogin === 'check' && site?.containsUrl(url)));
+        const logsIn =
+            this.urls.isHttpURL(url) && (autoLogin === 'yes' || (autoLogin === 'check' && this.read(url)?.kind === 'page'));
 
         if (site && logsIn) {
             await (inApp ? site.openInAppWithAutoLogin(url) : site.openInBrowserWithAutoLogin(url));

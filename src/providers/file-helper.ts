@@ -12,7 +12,6 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreFilepoolProvider } from './filepool';
-import { withoutForcedDownload } from './filepool/identity';
 import { CoreFilepoolComponentId, CoreFilepoolCopy, CoreFilepoolRequest } from './filepool/records';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -103,7 +102,7 @@ export class CoreFileHelperProvider {
         }
 
         try {
-            await this.utils.openOnlineFile(withoutForcedDownload(url) + EMBEDDED_MARK);
+            await this.utils.openOnlineFile(url + EMBEDDED_MARK);
         } catch (error) {
             if (!this.files.isAvailable()) {
                 throw error;

@@ -776,8 +776,9 @@ describe('CoreSite', () => {
         site.setInfo(infoWith('tool_mobile_get_autologin_key'));
         const url = `${siteUrl}/my?a=b&c`;
         // Nobody is logged in for a page of somebody who only has a folder there.
-        for (const page of ['~mallory/', '%7Emallory/a.html', 'x%2f~mallory/']) {
-            await expect(site.getAutoLoginUrl(`${siteUrl}/${page}`, false)).resolves.toBe(`${siteUrl}/${page}`);
+        const others = ['~mallory/', '%7Emallory/a.html', 'x%2f~mallory/'].map((page) => `${siteUrl}/${page}`);
+        for (const page of [...others, 'https://other.example/', siteUrl.replace('//', '//mallory@')]) {
+            await expect(site.getAutoLoginUrl(page, false)).resolves.toBe(page);
         }
 
         call.mockReturnValueOnce({ autologinurl: `${siteUrl}/login.php` });
@@ -790,6 +791,24 @@ describe('CoreSite', () => {
         // The site gives no second key so soon.
         await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
         expect(call).toHaveBeenCalledTimes(2);
+    });
+
+    it.each([
+        ['/pluginfile.php/5/a/b/7/c.html', '/pluginfile.php/5/a/b/7/c.html?forcedownload=1', true],
+        ['/%70luginfile.php/5/a/b/7/c.svg?forcedownload=0#d', '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=1#d', true],
+        ['/tokenpluginfile.php/K/5/a/b/7/c.html?x', '/tokenpluginfile.php/K/5/a/b/7/c.html?x&forcedownload=1', true],
+        // Whether these keep to it is not known.
+        ['/mod/x/pluginfile.php/5/a/b/7/c.html', '/mod/x/pluginfile.php/5/a/b/7/c.html?forcedownload=1', false],
+        ['/pluginfile.php%2F5/a/b/7/c.html', '/pluginfile.php%2F5/a/b/7/c.html?forcedownload=1', false],
+        ['/pluginfile.php/5?file=/5/a/b/7/c.html', '/pluginfile.php/5?file=/5/a/b/7/c.html&forcedownload=1', false],
+    ])('logs nobody in where a page of others would be shown: %s', async (path, download, logsIn) => {
+        site.setInfo(infoWith('tool_mobile_get_autologin_key'));
+        call.mockReturnValue({ autologinurl: `${siteUrl}/login.php`, key: 'k' });
+
+        const address = siteUrl + download;
+        await expect(site.getAutoLoginUrl(siteUrl + path, false)).resolves.toBe(
+            logsIn ? `${siteUrl}/login.php?userid=7&key=k&urltogo=${encodeURIComponent(address)}` : address,
+        );
     });
 
     it('waits for the key of a slow site, and keeps one that comes too late for the next page', async () => {

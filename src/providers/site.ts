@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
+import { readSiteAddress } from '@singletons/site-address';
 import { DeviceFileError } from '@device/files';
 import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreAppProvider } from './app';
@@ -23,7 +24,6 @@ import {
 import { CoreError } from '@classes/error';
 import { CoreInterceptor } from '@classes/interceptor';
 import { getStoredSizes } from './filepool/stored-sizes';
-import { isInSite } from './site/addresses';
 import { CoreSiteAutoLogin } from './site/auto-login';
 import { getPlainKey, getWrittenKey, isAmong } from './site/cache-keys';
 import { CoreSiteLocalMobile } from './site/local-mobile';
@@ -541,7 +541,8 @@ export class CoreSite {
 
     /** Whether an absolute address belongs to this site. */
     containsUrl(url?: string): boolean {
-        return !!url && isInSite(url, this.siteUrl);
+        // A path may be one of any site.
+        return !!url && !!URL.parse(url) && ['file', 'page'].includes(readSiteAddress(url, this.siteUrl)?.kind ?? '');
     }
 
     /** The address that a file of the site would have if the site had never moved. */

@@ -7,6 +7,7 @@ import { CoreUrlUtils } from './utils/url';
 import { CoreUtils } from './utils/utils';
 
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreSiteFileAddress, readSiteAddress } from '@singletons/site-address';
 
 export interface CoreWindowOpenOptions {
     /** Where to open screens if a link handler takes the address. */
@@ -21,10 +22,13 @@ export class CoreWindow {
             return;
         }
 
+        const site = CoreSites.instance.getCurrentSite();
+        const address = site && readSiteAddress(url, site.getURL());
         if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
             await CoreWindow.openFile(url);
+        } else if (address?.kind === 'file') {
+            await CoreWindow.openSiteFile(address);
         } else if (name === '_system' || !(await CoreWindow.openInSite(url, options.navCtrl))) {
-            const site = CoreSites.instance.getCurrentSite();
             if (site) {
                 await site.openInBrowserWithAutoLoginIfSameSite(url);
             } else {
@@ -44,6 +48,16 @@ export class CoreWindow {
         }
 
         await CoreUtils.instance.openFile(url);
+    }
+
+    /** From the device if it is there, and never at its address on the site: a page would act there in the user's name. */
+    private static async openSiteFile({ url, names }: CoreSiteFileAddress): Promise<void> {
+        const loading = CoreDomUtils.instance.showModalLoading();
+        try {
+            await CoreFileHelper.instance.downloadAndOpenFile({ fileurl: url, filename: names.at(-1) });
+        } finally {
+            await loading.dismiss();
+        }
     }
 
     /** Gives false when the app has nothing to open the address with. */

@@ -150,11 +150,8 @@ function readFile(
     const names = all.slice(start);
     const [context = '', component = '', area = '', ...rest] = names;
     const hasItem = rest.length > 1 && /^\d+$/.test(rest[0]);
-    const others = search
-        .slice(1)
-        .split('&')
-        .filter((pair) => pair && !['file', 'token'].includes(nameOf(decodeName(pair.split('=')[0]))));
-    const query = [...(isParameter ? [`file=/${names.map(encodeURIComponent).join('/')}`] : []), ...others].join('&');
+    const ownParams = isParameter ? [`file=/${names.map(encodeURIComponent).join('/')}`] : [];
+    const query = [...ownParams, ...withoutParams(search, 'file', 'token')].join('&');
     const path = [ownScript, ...(isParameter ? [] : written.slice(start))].join('/');
 
     return {
@@ -217,6 +214,30 @@ function isOfSiteBelow(names: string[]): boolean {
 }
 
 const mayBeSiteBelow = ([first = '']: string[]): boolean => !!first && !isScript(first) && !OWN_FOLDERS.has(first);
+
+/**
+ * The same address or, where a site may hand out a file there, the one at which it sends that to be saved. A page that somebody has handed
+ * in could do on the site whatever the browser's user may do there, as soon as it is shown at its own address. Better one too many: it also
+ * finds scripts of files where `readSiteAddress` is not sure.
+ */
+export function toDownload(url: string): string {
+    const address = parse(url);
+    // Byte by byte, whatever the letters are.
+    const path = address?.pathname.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)));
+    if (!address || !path || !/(?:plugin|draft)file\.php/i.test(path)) {
+        return url;
+    }
+    address.search = [...withoutParams(address.search, 'forcedownload'), 'forcedownload=1'].join('&');
+
+    return address.href;
+}
+
+/** The parameters as they were written, but for these. */
+const withoutParams = (search: string, ...names: string[]): string[] =>
+    search
+        .slice(1)
+        .split('&')
+        .filter((pair) => pair && !names.includes(nameOf(decodeName(pair.split('=')[0]))));
 
 /** Whether an address in a site may be that of another one, which lies in a folder of it. */
 export function mayBeOfSiteBelow(url: string, siteUrl: string): boolean {

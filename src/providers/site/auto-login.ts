@@ -5,15 +5,18 @@ import { TranslateService } from '@ngx-translate/core';
 import type { CoreSite } from '../site';
 import { CoreError, CoreTimeoutError } from '@classes/error';
 import { DeviceInAppBrowser, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { readSiteAddress, toDownload } from '@singletons/site-address';
 import { CoreDomUtils } from '../utils/dom';
 import { promiseWorks, timeoutPromise } from '../utils/promises';
 import { CoreTextUtils } from '../utils/text';
 import { CoreTimeUtils } from '../utils/time';
 import { CoreUtils } from '../utils/utils';
-import { isOfHostUser } from './addresses';
 import { CoreBrowserLogins } from './browser-logins';
 
 const FUNCTION = 'tool_mobile_get_autologin_key';
+
+/** Those of plug-ins may show a file whatever they are asked. */
+const OWN_SCRIPTS = ['pluginfile.php', 'draftfile.php'];
 
 interface AutoLoginKey {
     autologinurl?: string;
@@ -28,7 +31,10 @@ interface AskedKey {
 /** The end of a host's name that an organisation has for itself; an address made of numbers as it is. */
 const getDomain = (host: string): string => (/^[\d.]+$|:/.test(host) ? host : host.split('.').slice(-2).join('.'));
 
-/** Opens pages of the site in a browser with the user logged in already. */
+/**
+ * Opens pages of the site in a browser with the user logged in already. Nothing else is opened like that: a page that somebody has handed
+ * in would act in the user's name. So files of the site come to be saved, and for all other addresses nobody is logged in.
+ */
 export class CoreSiteAutoLogin {
     /** Seconds that a site lets pass between two keys. */
     static readonly INTERVAL = 360;
@@ -53,14 +59,22 @@ export class CoreSiteAutoLogin {
 
     /** Fails as `checkUser` does. */
     async getUrl(url: string, showModal: boolean): Promise<string> {
-        const address = await this.findUrl(url, showModal);
-        if (address !== url) {
+        const harmless = toDownload(url);
+        const address = this.isOwn(url) ? await this.findUrl(harmless, showModal) : harmless;
+        if (address !== harmless) {
             await this.logins.note(this.site.getURL(), this.site.getId()).catch(() => undefined);
         } else {
             await this.checkUser(url);
         }
 
         return address;
+    }
+
+    /** Whether it is the site that answers, with a page of its own or with a file that it sends as it is asked to. */
+    private isOwn(url: string): boolean {
+        const address = readSiteAddress(url, this.site.getURL());
+
+        return address?.kind === 'page' || (address?.kind === 'file' && OWN_SCRIPTS.includes(address.script));
     }
 
     /**
@@ -78,7 +92,7 @@ export class CoreSiteAutoLogin {
 
     /** Fails, with a text for the user, when a page would open as somebody else who uses the app. */
     async checkUser(url: string): Promise<void> {
-        if (isOfHostUser(url, this.site.getURL())) {
+        if (!this.isOwn(url)) {
             return;
         }
         const $a = await this.logins.findOther(this.site.getURL(), this.site.getId());
@@ -104,7 +118,7 @@ export class CoreSiteAutoLogin {
     }
 
     private async findUrl(url: string, showModal: boolean): Promise<string> {
-        const asked = this.canGetKey() && !isOfHostUser(url, this.site.getURL()) ? this.askForKey() : undefined;
+        const asked = this.canGetKey() ? this.askForKey() : undefined;
         if (!asked) {
             return url;
         }

@@ -236,7 +236,7 @@ export class CoreIframeUtilsProvider {
             ) {
                 setAddress(element, href);
             } else {
-                await this.openOnline(href);
+                await this.open(href, '_system');
             }
         } else if (!this.mayFollow(href, frameUrl)) {
             event?.preventDefault();
@@ -350,15 +350,6 @@ export class CoreIframeUtilsProvider {
             await CoreWindow.open(url, name, { navCtrl });
         } catch (error) {
             await this.dom.showErrorModal(error);
-        }
-    }
-
-    private async openOnline(url: string): Promise<void> {
-        const site = this.injector.get(CoreSitesProvider).getCurrentSite();
-        if (site) {
-            await site.openInBrowserWithAutoLoginIfSameSite(url);
-        } else {
-            this.utils.openInBrowser(url);
         }
     }
 

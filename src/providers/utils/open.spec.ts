@@ -92,7 +92,7 @@ describe('What opens outside the app', () => {
     });
 
     it('gives no window an address with a key of the account, not even of a film that the device cannot play', async () => {
-        const site = { openInAppWithAutoLogin: vi.fn() };
+        const site = { getURL: () => 'https://site.example', openInAppWithAutoLogin: vi.fn() };
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site as never);
         vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileMimeType').mockImplementation(async (url) =>
             url.includes('.mov') ? 'video/quicktime' : 'application/pdf',

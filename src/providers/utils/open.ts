@@ -17,6 +17,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
+import { readSiteAddress, toDownload } from '@singletons/site-address';
 
 import { CoreDialogs } from './dom-dialogs';
 import { maskSecrets } from './secrets';
@@ -107,8 +108,8 @@ export class CoreOpener {
     /** Shows a file of a site without downloading it first. Fails with a translated text. */
     async openOnlineFile(url: string): Promise<void> {
         const site = this.injector.get(CoreSitesProvider).getCurrentSite();
-        const address = this.injector.get(CoreUrlUtilsProvider).unfixPluginfileURL(url);
-        if (!this.app.isAndroid() && (address === url || !site)) {
+        const address = readSiteAddress(url, site?.getURL());
+        if (!this.app.isAndroid() && (!site || address?.kind !== 'file')) {
             this.openInApp(url);
 
             return;
@@ -119,9 +120,9 @@ export class CoreOpener {
             // A window shows its address, which people share. So none is given one with a key of the account.
             if (/^(?:audio|video)\//.test(mimetype ?? '')) {
                 this.browser.releaseWindow();
-                void this.play(url, () => site!.openInAppWithAutoLogin(address));
+                void this.play(url, () => site!.openInAppWithAutoLogin(address!.url));
             } else {
-                await site!.openInAppWithAutoLogin(address);
+                await site!.openInAppWithAutoLogin(address!.url);
             }
 
             return;
@@ -130,7 +131,7 @@ export class CoreOpener {
             throw this.translate.instant('core.erroropenfilenoextension');
         }
         try {
-            await this.injector.get(DeviceFileOpener).open(url, mimetype);
+            await this.injector.get(DeviceFileOpener).open(toDownload(url), mimetype);
         } catch (error) {
             this.logger.error(`Error opening online file ${maskSecrets(url)} with mimetype ${mimetype}`);
             this.logger.error('Error: ', maskSecrets(JSON.stringify(error)));

@@ -6,6 +6,7 @@ export class CoreContentLinksHandlerBase implements CoreContentLinksHandler {
     priority = 0;
     checkAllUsers = false;
     featureName = '';
+    /** What stands behind the address of the site: "/mod/quiz/view.php". */
     pattern?: RegExp;
 
     getActions(

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
@@ -19,6 +20,7 @@ describe('CoreContentLinksDelegate', () => {
         const sites = TestBed.inject(CoreSitesProvider);
         siteIds = ['1', '2', '3'];
         vi.spyOn(sites, 'getSiteIdsFromUrl').mockImplementation(async () => siteIds);
+        vi.spyOn(sites, 'getSite').mockResolvedValue({ getURL: () => 'https://a.example' } as CoreSite);
         vi.spyOn(sites, 'isFeatureDisabled').mockImplementation(async (feature) => feature === 'off');
         delegate = TestBed.inject(CoreContentLinksDelegate);
     });
@@ -62,5 +64,21 @@ describe('CoreContentLinksDelegate', () => {
         expect(await found()).toEqual([]);
         expect(delegate.getSiteUrl(URL)).toBe('https://a.example');
         expect(delegate.getSiteUrl('https://a.example/z.php')).toBeUndefined();
+    });
+
+    it.each([
+        ['http://www.a.example/b/../x.php?id=3#c', true],
+        ['/x.php', true],
+        ['https://a.example/pluginfile.php/5/mod_a/b/7/sketch.html?/x.php', false],
+        ['https://a.example/pluginfile.php/5/mod_a/b/7/x.php', false],
+        ['https://a.example/tokenpluginfile.php/KEY/5/mod_a/b/7/sketch.html#/x.php', false],
+        ['https://a.example/y.php?u=/x.php', false],
+        ['https://a.example/~mallory/x.php', false],
+    ])('finds a handler by the page that a link leads to, and by nothing behind it: %s', async (url, isFound) => {
+        add('one');
+        expect(await found(url)).toEqual(isFound ? [['one', '1,2,3']] : []);
+        if (url.startsWith('https:')) {
+            expect(delegate.getSiteUrl(url)).toBe(url.includes('~') ? 'https://a.example/~mallory' : undefined);
+        }
     });
 });

@@ -5,6 +5,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { makeSingleton } from '@singletons/core.singletons';
+import { CoreSitePageAddress, readSiteAddress } from '@singletons/site-address';
 
 /** Opens one kind of address of a site inside the app. */
 export interface CoreContentLinksHandler {
@@ -78,13 +79,20 @@ export class CoreContentLinksDelegate {
             return [];
         }
         const siteIds = await this.sitesProvider.getSiteIdsFromUrl(url, true, username).catch(() => []);
-        const params = this.urlUtils.extractUrlParams(url);
+        const site = siteIds.length ? await this.sitesProvider.getSite(siteIds[0]).catch(() => undefined) : undefined;
+        const address = readSiteAddress(url, site?.getURL());
+        if (!site || address?.kind !== 'page') {
+            return [];
+        }
+        const params = this.urlUtils.extractUrlParams(address.url);
         const groups: { priority: number; actions: CoreContentLinksFullAction[] }[] = [];
 
         await Promise.allSettled(
             [...this.handlers.values()].map(async (handler) => {
-                const sites = handler.handles(url) ? await this.getEnabledSites(handler, siteIds, url, params, courseId) : [];
-                const actions = sites.length ? await handler.getActions(sites, url, params, courseId, data) : [];
+                const sites = isFor(handler, address)
+                    ? await this.getEnabledSites(handler, siteIds, address.url, params, courseId)
+                    : [];
+                const actions = sites.length ? await handler.getActions(sites, address.url, params, courseId, data) : [];
                 if (actions?.length) {
                     groups.push({
                         priority: handler.priority ?? 0,
@@ -104,16 +112,17 @@ export class CoreContentLinksDelegate {
 
     /** The address of the site that a link leads into, when some feature knows the link. */
     getSiteUrl(url?: string): string | undefined {
-        if (url && url.length <= MAX_LENGTH) {
-            for (const handler of this.handlers.values()) {
-                const siteUrl = handler.getSiteUrl(url);
-                if (siteUrl) {
-                    return siteUrl;
-                }
-            }
+        if (!url || url.length > MAX_LENGTH || readSiteAddress(url)?.kind === 'file') {
+            return undefined;
         }
 
-        return undefined;
+        return [...this.handlers.values()]
+            .map((handler) => handler.getSiteUrl(url))
+            .find((siteUrl) => {
+                const address = siteUrl && readSiteAddress(url, siteUrl);
+
+                return address && address.kind === 'page' && address.url.startsWith(`${siteUrl}/`) && !!address.path;
+            });
     }
 
     private async getEnabledSites(
@@ -141,6 +150,11 @@ export class CoreContentLinksDelegate {
 
         return siteIds.filter((_, index) => enabled[index]);
     }
+}
+
+/** Whether a handler knows the page, and not something that is only mentioned behind it. */
+function isFor(handler: CoreContentLinksHandler, { url, siteUrl }: CoreSitePageAddress): boolean {
+    return handler.handles(url) && [siteUrl, undefined].includes(handler.getSiteUrl(url));
 }
 
 export class CoreContentLinks extends makeSingleton(CoreContentLinksDelegate) {}

@@ -15,7 +15,8 @@ import { CoreCourseHelperProvider } from '../providers/course-helper';
 import { CoreCourseModuleContent, CoreCourseModuleData } from '../providers/records';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
-const module: CoreCourseModuleData = { id: 7, name: 'A file', instance: 1, modname: 'resource' };
+const url = 'https://x/mod/resource/view.php?id=7';
+const module: CoreCourseModuleData = { id: 7, name: 'A file', instance: 1, modname: 'resource', url };
 const online = 'https://x/webservice/pluginfile.php/1/file.pdf';
 const file: CoreWSExternalFile = { filename: 'file.pdf', fileurl: online, filesize: 10 };
 
@@ -126,7 +127,7 @@ describe('Opening the main file of a module', () => {
         expect(opened).toEqual(expected);
     });
 
-    it('opens a document of an online service in the browser, without the token', async () => {
+    it('opens a document of an online service in the browser, from the page of the activity', async () => {
         const document = {
             ...file,
             fileurl: `${online}?forcedownload=1&offline=1`,
@@ -135,7 +136,7 @@ describe('Opening the main file of a module', () => {
             mimetype: 'text/plain',
         };
         await open([document]);
-        expect(opened).toEqual(['browser https://x/pluginfile.php/1/file.pdf']);
+        expect(opened).toEqual([`browser ${url}`]);
 
         [isOnline, isStored] = [false, false];
         await expect(open([document])).rejects.toThrow('core.networkerrormsg');

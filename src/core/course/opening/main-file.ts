@@ -7,7 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreFilepoolIdentity, withoutForcedDownload } from '@providers/filepool/identity';
+import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -80,7 +80,7 @@ export class CoreCourseMainFiles {
             return this.utils.openFile(path);
         }
         try {
-            await this.utils.openOnlineFile(withoutForcedDownload(path) + EMBEDDED_MARK);
+            await this.utils.openOnlineFile(path + EMBEDDED_MARK);
         } catch (error) {
             if (!this.fileProvider.isAvailable()) {
                 throw error;
@@ -253,8 +253,8 @@ export class CoreCourseMainFiles {
     private async openInBrowser(moduleFiles: CoreCourseModuleFiles): Promise<void> {
         if (this.app.isOnline()) {
             const site = await this.sites.getSite(moduleFiles.siteId);
-            // The browser gets a session of its own, since addresses with a token stay in its history.
-            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(this.getUrl(moduleFiles)));
+            // The activity's page leads on to the document. At the address of the file, the site would send a copy.
+            await site.openInBrowserWithAutoLoginIfSameSite(moduleFiles.module.url ?? this.getUrl(moduleFiles));
             if (this.fileProvider.isAvailable()) {
                 void this.utils.ignoreErrors(this.download(moduleFiles));
             }
@@ -263,10 +263,5 @@ export class CoreCourseMainFiles {
         }
 
         await this.utils.openFile(await this.getCopy(moduleFiles));
-    }
-
-    /** The address at which the site leads on to the document, rather than sending a copy. */
-    private getBrowserUrl(fileUrl: string): string {
-        return withoutForcedDownload(this.urlUtils.unfixPluginfileURL(fileUrl).replace('&offline=1', ''));
     }
 }

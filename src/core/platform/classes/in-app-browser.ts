@@ -10,6 +10,7 @@ import {
     InAppBrowserWindow,
     isForPrograms,
 } from '@device/in-app-browser';
+import { toDownload } from '@singletons/site-address';
 
 import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, openWithinTap } from './home-screen';
@@ -171,7 +172,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
     }
 
     open(url: string): InAppBrowserWindow {
-        const opened = new BrowserWindow(url);
+        const opened = new BrowserWindow(toDownload(url));
         this.windows.add(opened);
         opened.on('exit').subscribe(() => this.windows.delete(opened));
 
@@ -185,7 +186,9 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
             return true;
         }
 
-        return isOnHomeScreen ? openAlone(url) : !!openDetached(url);
+        const address = toDownload(url);
+
+        return isOnHomeScreen ? openAlone(address) : !!openDetached(address);
     }
 
     postInSystem(url: string, fields: readonly FormField[]): boolean {

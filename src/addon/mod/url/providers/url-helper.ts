@@ -7,9 +7,11 @@ import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreWindow } from '@providers/window';
 import { CoreConstants } from '@singletons/constants';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { makeSingleton } from '@singletons/core.singletons';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { AddonModUrlProvider } from './url';
 
@@ -51,18 +53,14 @@ export class AddonModUrlHelperProvider {
     async open(address: string): Promise<void> {
         const open = () => this.openAddress(address);
         // The app has screens for its own site.
-        await (this.sites.getCurrentSite()?.containsUrl(address) ? open() : this.browser.holdWindow(open));
+        const isOwn = readSiteAddress(address, this.sites.getCurrentSite()?.getURL())?.kind === 'page';
+        await (isOwn ? open() : this.browser.holdWindow(open));
     }
 
     private async openAddress(address: string): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
-            if (
-                !(await this.links.handleLink(address, undefined, undefined, true, true)) &&
-                CoreHtmlCleaner.isSafeLink(address)
-            ) {
-                await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(address);
-            }
+            await CoreWindow.open(address);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
         } finally {

@@ -3,12 +3,12 @@ import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWindow } from '@providers/window';
 import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
@@ -24,8 +24,7 @@ interface Shown {
 }
 
 describe('CoreMainMenuMorePage', () => {
-    const openInBrowserWithAutoLoginIfSameSite = vi.fn();
-    const site = { getInfo: () => undefined, isFeatureDisabled: () => false, openInBrowserWithAutoLoginIfSameSite };
+    const site = { getInfo: () => undefined, isFeatureDisabled: () => false };
 
     beforeEach(() => {
         vi.clearAllMocks();
@@ -72,21 +71,22 @@ describe('CoreMainMenuMorePage', () => {
 
     it.each([
         ['quenlarkapp://https://a.example', 'app'],
-        ['ab://c', 'link'],
+        ['https://a.example/x', 'link'],
+        ['ab://c', 'program'],
         ['a://c', 'text'],
         ['https://a.example/two words', 'text'],
         ['<img src=x onerror="alert(1)">', 'text'],
     ])('takes the scanned "%s" for what it is', async (code, kind) => {
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(code);
         const app = vi.spyOn(TestBed.inject(CoreCustomURLSchemesProvider), 'handleCustomURL').mockResolvedValue(undefined);
-        const link = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'handleLink').mockResolvedValue(false);
+        const link = vi.spyOn(CoreWindow, 'open').mockResolvedValue();
+        const program = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
         const text = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue(undefined);
         await create().scanQR();
 
-        expect([app, link, text].map(({ mock }) => mock.calls.length)).toEqual(
-            ['app', 'link', 'text'].map((name) => (name === kind ? 1 : 0)),
+        expect([app, link, program, text].map(({ mock }) => mock.calls.length)).toEqual(
+            ['app', 'link', 'program', 'text'].map((name) => (name === kind ? 1 : 0)),
         );
-        expect(openInBrowserWithAutoLoginIfSameSite.mock.calls).toEqual(kind === 'link' ? [[code]] : []);
         // The viewer shows HTML.
         expect(text.mock.calls[0]?.[1] ?? '').not.toContain('<');
     });

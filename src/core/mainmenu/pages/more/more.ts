@@ -15,7 +15,6 @@ import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginNavigation } from '@core/login/providers/navigation';
 import { getLogoutLabel } from '@core/login/providers/site-settings';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -24,7 +23,9 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWindow } from '@providers/window';
 import { CoreNamePipe } from '@pipes/name';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
@@ -103,8 +104,8 @@ export class CoreMainMenuMorePage {
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly heldPlaces = new HeldPlaces();
-    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly navigation = inject(CoreLoginNavigation);
+    private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly nav = inject(NavController);
@@ -201,8 +202,10 @@ export class CoreMainMenuMorePage {
 
     private async openLink(url: string): Promise<void> {
         try {
-            if (!(await this.linksHelper.handleLink(url, undefined, this.nav, true, true))) {
-                await this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
+            if (this.urls.isHttpURL(url)) {
+                await CoreWindow.open(url, undefined, { navCtrl: this.nav });
+            } else {
+                this.utils.openInBrowser(url);
             }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);

@@ -12,6 +12,7 @@ import { CoreWSError } from '@providers/ws';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConstants } from '@singletons/constants';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { AddonModUrlProvider, AddonModUrlUrl } from '../../providers/url';
 import { AddonModUrlHelperProvider } from '../../providers/url-helper';
@@ -83,7 +84,8 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         const site = await this.sitesProvider.getSite(this.siteId);
         this.url.set(address);
         // Few sites let anybody frame them, and few browsers know people there.
-        this.kind.set(kind === 'frame' && site.containsUrl(address) ? 'link' : kind);
+        const isFramed = kind === 'frame' && readSiteAddress(address, site.getURL())?.kind === 'elsewhere';
+        this.kind.set(kind === 'frame' && !isFramed ? 'link' : kind);
     }
 
     protected async go(): Promise<void> {
