@@ -9,7 +9,7 @@ const page = '<!doctype html><title>A sketch</title><p>A sketch</p>';
 /** Has a pupil hand in a page, and gives its address. */
 async function handIn({ control }: RunningDemoSite, content = page): Promise<string> {
     const cmid = control.findModule('A letter to the harbour master');
-    control.changeModule(cmid, { settings: { drafts: false } });
+    control.changeModule(cmid, { settings: { drafts: false, maxbytes: 20_000_000 } });
     const { courses } = (await control.act('student', 'mod_assign_get_assignments')) as {
         courses: { assignments: { id: number; cmid: number }[] }[];
     };

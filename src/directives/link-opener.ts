@@ -143,15 +143,13 @@ export class CoreLinkOpener {
 
     /** The place on the page that a link may lead to. Tables of contents also name it with the whole address of their activity. */
     private findFragment(href: string, navCtrl?: NavController): string {
-        const [address, fragment = ''] = href.split('#', 2);
+        const [start, fragment = ''] = href.split('#', 2);
         const module = navCtrl?.active()?.params['module'] as { id: number; modname: string } | undefined;
+        const address = module && this.read(start);
         const isHere =
-            !address ||
-            (!!module &&
-                address.endsWith(`/mod/${module.modname}/view.php?id=${module.id}`) &&
-                this.sites.getCurrentSite()?.containsUrl(address));
+            address?.kind === 'page' && address.url === `${address.siteUrl}/mod/${module!.modname}/view.php?id=${module!.id}`;
 
-        return isHere ? fragment : '';
+        return !start || isHere ? fragment : '';
     }
 }
 

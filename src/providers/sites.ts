@@ -8,12 +8,12 @@ import { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig, CoreSiteW
 import { SQLiteDB } from '@classes/sqlitedb';
 import { makeSingleton } from '@singletons/core.singletons';
 import { whenSettled } from '@singletons/idle';
+import { mayBeOfSiteBelow } from '@singletons/site-address';
 
 import { CoreDemoSite } from '../config/types';
 import { CoreEventsProvider } from './events';
 import { CoreLoggerProvider } from './logger';
 import { CoreSitesFactoryProvider } from './sites-factory';
-import { mayBeOfSiteBelow } from './site/addresses';
 import { CoreSiteAccounts } from './sites/accounts';
 import { CoreSiteCheck } from './sites/check';
 import { CoreSiteFinder } from './sites/finder';

@@ -5,9 +5,9 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
+import { readSiteAddress } from '@singletons/site-address';
 import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
-import { isFileOfSite } from '@providers/site/addresses';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -26,7 +26,7 @@ import {
 const TRANSFERS_AT_ONCE = 3;
 
 /** What a site draws, such as formulas. Its other pages may want a login that the app has not. */
-const DRAWN = /^\/(?:filter|pix|theme)\//;
+const DRAWN = /^(?:filter|pix|theme)\//;
 
 /** Files that belong together. */
 export interface CoreFilepoolList {
@@ -188,8 +188,11 @@ export class CoreFilepoolLists {
         }
         const fileurl = file.url || file.fileurl;
         const siteUrl = (await this.sites.getSite(siteId)).getURL();
-        const isOffered = (url: string) =>
-            isFileOfSite(url, siteUrl) || (url.startsWith(siteUrl) && DRAWN.test(url.slice(siteUrl.length)));
+        const isOffered = (url: string) => {
+            const address = readSiteAddress(url, siteUrl);
+
+            return address?.kind === 'file' || (address?.kind === 'page' && DRAWN.test(address.path));
+        };
         if (fileurl && this.app.isOnline() && !isOffered(fileurl)) {
             return true;
         }

@@ -124,7 +124,7 @@ describe('CoreUrlUtilsProvider', () => {
                 `${site}/embed.php?url=${site}/pluginfile.php/${path}`,
             ];
 
-            expect(urls.map((url) => utils.isPluginFileUrl(url))).toEqual([true, true, false, false, false, false, false]);
+            expect(urls.map((url) => utils.isPluginFileUrl(url))).toEqual([true, true, true, false, false, false, false]);
             expect(urls.map((url) => utils.isDownloadableUrl(url))).toEqual([true, true, true, true, true, false, false]);
             expect(utils.getLastFileWithoutParams(`${urls[0]}?a=/b`)).toBe('a.png');
         });

@@ -3,13 +3,16 @@ import { inject, Service } from '@angular/core';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLangProvider } from '@providers/lang';
-import { isFileOfSite, toOwnFileAddress } from '@providers/site/addresses';
 import { makeSingleton } from '@singletons/core.singletons';
+import { readSiteAddress } from '@singletons/site-address';
 import { CoreUrl } from '@singletons/url';
 
 import { CoreTextUtilsProvider } from './text';
 
 export type CoreUrlParams = Record<string, string>;
+
+/** The script for files of texts that are being written. */
+const DRAFTS = 'draftfile.php';
 
 const LOCAL_SCHEMES = ['cdvfile', 'file', 'filesystem', CoreConfigConstants.ioswebviewscheme.toLowerCase()];
 
@@ -65,57 +68,45 @@ export class CoreUrlUtilsProvider {
 
     /** The address under which the app may download a file of the site. Any other address comes back as it is. */
     fixPluginfileURL(url: string | null | undefined, token: string, siteUrl: string, accessKey?: string | null): string {
-        const address = toOwnFileAddress((url ?? '').replaceAll('&amp;', '&'), siteUrl);
-        const withAccessKey = this.canUseTokenPluginFile(address, siteUrl, accessKey);
-        if (!isFileOfSite(address, siteUrl) || (!withAccessKey && address.includes('token='))) {
-            return address;
+        const written = (url ?? '').replaceAll('&amp;', '&');
+        const address = readSiteAddress(written, siteUrl);
+        const withAccessKey = this.canUseTokenPluginFile(written, siteUrl, accessKey);
+        if (address?.kind !== 'file' || address.script === DRAFTS || (!withAccessKey && address.params['token'] !== undefined)) {
+            return written;
         }
+        const rest = address.url.slice(`${address.siteUrl}/${address.script}`.length);
+        const script = withAccessKey
+            ? `tokenpluginfile.php/${accessKey}`
+            : address.script.replace(/^pluginfile/, 'webservice/pluginfile');
+        const offline = address.params['offline'] === undefined ? 1 : undefined;
 
-        if (withAccessKey) {
-            const fixed = address.replace(/(?:\/webservice)?\/pluginfile\.php/, () => `/tokenpluginfile.php/${accessKey}`);
-
-            return this.addParamsToUrl(fixed, { offline: 1 });
-        }
-
-        const fixed = address.startsWith(this.textUtils.concatenatePaths(siteUrl, 'pluginfile.php'))
-            ? address.replace('/pluginfile', '/webservice/pluginfile')
-            : address;
-
-        return this.addParamsToUrl(fixed, { token, offline: 1 });
+        return this.addParamsToUrl(`${address.siteUrl}/${script}${rest}`, withAccessKey ? { offline } : { token, offline });
     }
 
     /** Whether a file can be had with the user's access key in the path, which keeps the token out of it. */
     canUseTokenPluginFile(url: string, siteUrl: string, accessKey?: string | null): boolean {
-        return (
-            !!accessKey &&
-            !/[?&]file=/.test(url) &&
-            isFileOfSite(url, siteUrl) &&
-            ['pluginfile.php', 'webservice/pluginfile.php'].some((script) =>
-                toOwnFileAddress(url, siteUrl).startsWith(this.textUtils.concatenatePaths(siteUrl, script)),
-            )
-        );
+        const address = accessKey ? readSiteAddress(url, siteUrl) : undefined;
+
+        return address?.kind === 'file' && address.script === 'pluginfile.php' && !address.isParameter;
     }
 
     /** The address of a file of the site for a browser, where the user has a session. */
     unfixPluginfileURL(url: string | null | undefined, siteUrl?: string): string {
-        const address = (url ?? '').replaceAll('&amp;', '&');
-        if (siteUrl && !address.startsWith(this.textUtils.addEndingSlash(siteUrl))) {
-            return address;
-        }
+        const written = (url ?? '').replaceAll('&amp;', '&');
+        const address = readSiteAddress(written, siteUrl);
 
-        return address
-            .replace(/\/webservice\/pluginfile\.php\/|\/tokenpluginfile\.php\/[^/]+\//, '/pluginfile.php/')
-            .replace(/([?&])token=[^&#]*&?/, '$1');
+        return address?.kind === 'file' ? address.url : written;
     }
 
-    /** Whether it is a file of a site, in the plain form or that of the web service. */
+    /** Whether it is a file that a site hands out, in any of its forms. What is being written has its files elsewhere. */
     isPluginFileUrl(url: string): boolean {
-        // Viewers are given the address of a file behind their own.
-        return /^[^?#]*\/pluginfile\.php(?=[/?#]|$)/.test(url ?? '');
+        const address = readSiteAddress(url);
+
+        return address?.kind === 'file' && address.script !== DRAFTS;
     }
 
     isThemeImageUrl(url: string): boolean {
-        return (url ?? '').includes('/theme/image.php');
+        return /\/theme\/image\.php(?:\/|$)/.test(URL.parse(url ?? '')?.pathname ?? '');
     }
 
     isGravatarUrl(url: string): boolean {
@@ -124,12 +115,7 @@ export class CoreUrlUtilsProvider {
 
     /** Whether the app keeps what lies there for use without a network. */
     isDownloadableUrl(url: string): boolean {
-        return (
-            this.isPluginFileUrl(url) ||
-            (url ?? '').includes('/tokenpluginfile.php/') ||
-            this.isThemeImageUrl(url) ||
-            this.isGravatarUrl(url)
-        );
+        return this.isPluginFileUrl(url) || this.isThemeImageUrl(url) || this.isGravatarUrl(url);
     }
 
     getLastFileWithoutParams(url: string): string {

@@ -5,6 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
+import { readSiteAddress } from '@singletons/site-address';
 
 export interface AddonModUrlUrl extends CoreCourseActivityRecord {
     /** As its author typed it. The address to open stands in the module's contents. */
@@ -50,7 +51,7 @@ export class AddonModUrlProvider {
         }
 
         const isScript = address.includes('.php');
-        if (isScript && !address.includes('file.php') && this.sites.getCurrentSite()?.containsUrl(address)) {
+        if (isScript && readSiteAddress(address, this.sites.getCurrentSite()?.getURL())?.kind === 'page') {
             return RESOURCELIB_DISPLAY_OPEN;
         }
         const isPage = isScript || address.endsWith('/') || /^[^/]*\/\/[^/]*$/.test(address);
