@@ -582,7 +582,7 @@ export class CoreSite {
 
     /**
      * An address that logs the user in on the way to a page; the page's own when that cannot be had. Sites give out few, and browsers
-     * forget in frames who was logged in: they are for windows.
+     * forget in frames who was logged in: they are for windows. A file is saved at it, and never shown.
      */
     getAutoLoginUrl(url: string, showModal = true): Promise<string> {
         return this.autoLogin.getUrl(url, showModal);

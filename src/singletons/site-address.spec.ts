@@ -46,6 +46,7 @@ describe('An address', () => {
         [`${site}/pluginfile.php?%20file%00x=/${work}/essay.txt`, essay],
         [`${site}/pluginfile.php/${work}/essay%252Etxt`, essay.replace('.txt', '%2Etxt')],
         [`${site}/pluginfile.php/${work}/100%.txt`, essay.replace('essay', '100%')],
+        [`${site}/pluginfile.php/${work}/C%3A%5Cessay.txt`, essay.replace('essay', 'C:\\essay')],
 
         // What says one file and leads to another.
         [`${site}/pluginfile.php/${work}/essay.txt%3Ftoken=/../../8/own.txt`, essay.replace('7 essay', '8 own')],
@@ -64,7 +65,8 @@ describe('An address', () => {
         [`${site}/pluginfile.php/${work}/essay.txt?file=/${work}/own.txt`, 'nothing'],
         [`${site}/pluginfile.php/${work}/..%2Fessay.txt`, 'nothing'],
         [`${site}/pluginfile.php%2F${work}/essay.txt`, 'nothing'],
-        [`${site}/pluginfile.php/${work}/..%5Cessay.txt`, 'nothing'],
+        [`${site}/pluginfile.php/${work}/x%5C..%5Cessay.txt`, 'nothing'],
+        [`${site}/pluginfile.php%5C${work}/essay.txt`, 'nothing'],
         [`${site}/pluginfile.php/${work}/own.txt%00.png`, 'nothing'],
         [`${site}/pluginfile.php?file=/${work}/x/../essay.txt`, 'nothing'],
         [`${site}/pluginfile.php/${work}/%E9.txt`, 'nothing'],

@@ -65,8 +65,8 @@ const FILE_SCRIPT = /^(?:(?:token)?plugin|draft)file\.php$/i;
  */
 const OWN_FILE_SCRIPT = /^(?:(?:token|(?:webservice|(?:mod|local|admin\/tool)\/[a-z][a-z\d_]*)\/)?pluginfile|draftfile)\.php$/i;
 
-/** What some servers take for a slash or for an end, although it is escaped. */
-const AMBIGUOUS = /[/\\\x00-\x1f\x7f]|^\.{0,2}$/;
+/** What some servers take for an end, or for a way to another folder, although it is escaped. Files may be called "C:\notes.txt". */
+const AMBIGUOUS = /[/\x00-\x1f\x7f]|(?:^|\\)\.{0,2}(?:\\|$)/;
 
 /**
  * Says what an address leads to, as browser and server read it. Whatever decides something by an address, or compares two, asks here and
@@ -105,7 +105,7 @@ export function readSiteAddress(url: string | null | undefined, siteUrl?: string
 
     const below = names.slice(folder.length);
     const script = below.slice(0, below.findIndex(isScript) + 1);
-    if ((script.length ? script : below).some((name) => name.startsWith('~'))) {
+    if ((script.length ? script : below).some((name) => /^~|\\/.test(name))) {
         return undefined;
     }
     if (isOfSiteBelow(below)) {

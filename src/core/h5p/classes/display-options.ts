@@ -1,5 +1,6 @@
 import { CoreUrlUtils } from '@providers/utils/url';
 import { CoreUtils } from '@providers/utils/utils';
+import { readSiteAddress } from '@singletons/site-address';
 
 /** Which buttons interactive content shows around itself. What is missing is off. */
 export interface CoreH5PDisplayOptions {
@@ -13,6 +14,9 @@ export interface CoreH5PDisplayOptions {
     /** The button about the maker of the player. */
     icon?: boolean;
 }
+
+/** The page on which a site plays its packages. */
+const PLAYER = 'h5p/embed.php';
 
 /** The bit by which a site hides the rights of use. Others do not concern the app. */
 const DISABLE_COPYRIGHT = 8;
@@ -53,7 +57,7 @@ export function calculateOnlinePlayerUrl(
     options?: CoreH5PDisplayOptions,
     component?: string,
 ): string {
-    return CoreUrlUtils.instance.addParamsToUrl(`${siteUrl.replace(/\/$/, '')}/h5p/embed.php`, {
+    return CoreUrlUtils.instance.addParamsToUrl(`${siteUrl.replace(/\/$/, '')}/${PLAYER}`, {
         ...getUrlParamsFromDisplayOptions(options),
         url: encodeURIComponent(treatH5PUrl(fileUrl, siteUrl)),
         ...(component && { component }),
@@ -62,10 +66,9 @@ export function calculateOnlinePlayerUrl(
 
 /** Whether an address is that player, and no other page of the site: people are logged in there, inside of what others wrote. */
 export function isOnlinePlayer(url: string, siteUrl: string): boolean {
-    const player = URL.parse(calculateOnlinePlayerUrl(siteUrl, ''));
-    const address = URL.parse(url);
+    const address = readSiteAddress(url, siteUrl);
 
-    return !!address && address.host === player?.host && address.pathname === player.pathname;
+    return address?.kind === 'page' && address.path === PLAYER;
 }
 
 /** The address of a file as the site's own pages know it, which is how its services want it. */

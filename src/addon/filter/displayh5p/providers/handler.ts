@@ -5,6 +5,7 @@ import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { readSiteAddress } from '@singletons/site-address';
 
 /** On what waits for a player. */
 const PLACE = 'core-h5p-tmp-placeholder';
@@ -39,10 +40,9 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
 
     /** Pages of the site are framed like others, unless it is the player. */
     private isPlayer(url: string): boolean {
-        const site = this.sites.getCurrentSite();
-        const address = URL.parse(url, site && `${site.getURL()}/`)?.href;
+        const siteUrl = this.sites.getCurrentSite()?.getURL() ?? '';
 
-        return !site?.containsUrl(address) || isOnlinePlayer(address!, site.getURL());
+        return readSiteAddress(url, siteUrl)?.kind === 'elsewhere' || isOnlinePlayer(url, siteUrl);
     }
 
     override async handleHtml(

@@ -28,6 +28,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { promiseWorks } from '@providers/utils/promises';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreConstants } from '@singletons/constants';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { calculateOnlinePlayerUrl, CoreH5PDisplayOptions, isOnlinePlayer, withoutDownload } from '../../classes/display-options';
 import { CoreH5PProvider } from '../../providers/h5p';
@@ -234,8 +235,8 @@ export class CoreH5PIframeComponent {
 
     private async getOnlineUrl(): Promise<string> {
         const player = this.getPlayerUrl();
-        const isOwn = this.site.containsUrl(player);
-        if (isOwn && !isOnlinePlayer(player, this.site.getURL())) {
+        const isOwn = isOnlinePlayer(player, this.site.getURL());
+        if (!isOwn && readSiteAddress(player, this.site.getURL())?.kind !== 'elsewhere') {
             throw new CoreError();
         }
         const address = isOwn ? await this.site.getFrameUrl(player) : player;
