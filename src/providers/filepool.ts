@@ -456,6 +456,11 @@ export class CoreFilepoolProvider {
         return this.packages.storePackageStatus(this.account(siteId), status, component, componentId, extra);
     }
 
+    /** Notes that nothing of a package is on the device any more, also while it is coming. */
+    clearPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return this.packages.clearPackageStatus(this.account(siteId), component, componentId);
+    }
+
     /** Changes the status of a package that is downloaded, and not just coming. */
     correctPackageStatus(
         siteId: SiteId,

@@ -461,8 +461,9 @@ export class CoreFilepoolFiles {
         await this.removeFileById(siteId, await this.getFileId(siteId, fileUrl));
     }
 
-    async removeFileById(siteId: string, fileId: string): Promise<void> {
-        const links = await this.store.getFileLinks(siteId, fileId);
+    /** @param users Who has downloaded it, if that is known. */
+    async removeFileById(siteId: string, fileId: string, users?: CoreFilepoolComponentLink[]): Promise<void> {
+        const links = users ?? (await this.store.getFileLinks(siteId, fileId));
         const entry = await this.downloads.remove(siteId, fileId);
         this.notices.notifyFileDeleted(siteId, fileId, links);
         if (entry) {
@@ -476,7 +477,7 @@ export class CoreFilepoolFiles {
             links.map(async (link) => {
                 // What others have downloaded too stays theirs.
                 if (!(await this.downloads.release(siteId, link))) {
-                    await this.removeFileById(siteId, link.fileId);
+                    await this.removeFileById(siteId, link.fileId, [link]);
                 }
             }),
         );

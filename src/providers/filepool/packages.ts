@@ -62,9 +62,18 @@ export class CoreFilepoolPackages {
         componentId?: CoreFilepoolComponentId,
         extra?: string | null,
     ): Promise<void> {
-        return this.change(siteId, component, componentId, (db, id) =>
-            this.write(db, id, siteId, status, component, componentId, extra),
+        return this.change(siteId, component, componentId, (db, id, current) =>
+            this.write(db, id, current, siteId, status, component, componentId, extra),
         );
+    }
+
+    /** Notes that nothing of a package is on the device any more, also while it is coming. What never was has no status. */
+    clearPackageStatus(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return this.change(siteId, component, componentId, async (db, id, current) => {
+            if (current) {
+                await this.write(db, id, current, siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+            }
+        });
     }
 
     /** Ends a download. Gives whether the package is whole: what was deleted while it came is not. */
@@ -74,11 +83,10 @@ export class CoreFilepoolPackages {
         componentId?: CoreFilepoolComponentId,
         extra?: string | null,
     ): Promise<boolean> {
-        return this.change(siteId, component, componentId, async (db, id) => {
-            const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+        return this.change(siteId, component, componentId, async (db, id, current) => {
             const isWhole = !!current && current.status !== CoreConstants.NOT_DOWNLOADED;
             if (isWhole) {
-                await this.write(db, id, siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+                await this.write(db, id, current, siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
             }
 
             return isWhole;
@@ -92,10 +100,9 @@ export class CoreFilepoolPackages {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<void> {
-        return this.change(siteId, component, componentId, async (db, id) => {
-            const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+        return this.change(siteId, component, componentId, async (db, id, current) => {
             if (current && current.status !== CoreConstants.NOT_DOWNLOADED && current.status !== CoreConstants.DOWNLOADING) {
-                await this.write(db, id, siteId, status, component, componentId);
+                await this.write(db, id, current, siteId, status, component, componentId);
             }
         });
     }
@@ -103,13 +110,13 @@ export class CoreFilepoolPackages {
     private async write(
         db: SQLiteDB,
         id: string,
+        current: CoreFilepoolPackageEntry | undefined,
         siteId: string,
         status: CorePackageStatus,
         component: string,
         componentId?: CoreFilepoolComponentId,
         extra?: string | null,
     ): Promise<void> {
-        const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
         if (current?.status !== status) {
             const isStart = status === CoreConstants.DOWNLOADING;
             await db.insertRecord<CoreFilepoolPackageEntry>(PACKAGES_TABLE, {
@@ -134,8 +141,10 @@ export class CoreFilepoolPackages {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CorePackageStatus> {
-        return this.change(siteId, component, componentId, async (db, id) => {
-            const current = await this.getPackageData(siteId, component, componentId);
+        return this.change(siteId, component, componentId, async (db, id, current) => {
+            if (!current) {
+                throw new CoreError();
+            }
             // A download that is over does not go on because of what came after it.
             const isOver = current.previous === CoreConstants.DOWNLOADING;
             const status = (isOver ? current.status : current.previous) || CoreConstants.NOT_DOWNLOADED;
@@ -189,10 +198,14 @@ export class CoreFilepoolPackages {
         siteId: string,
         component: string,
         componentId: CoreFilepoolComponentId | undefined,
-        work: (db: SQLiteDB, id: string) => Promise<T>,
+        work: (db: SQLiteDB, id: string, current?: CoreFilepoolPackageEntry) => Promise<T>,
     ): Promise<T> {
         const id = this.getPackageId(component, componentId);
 
-        return this.turns.run(`${siteId}/${id}`, async () => work(await this.store.getDb(siteId), id));
+        return this.turns.run(`${siteId}/${id}`, async () => {
+            const current = await this.finder.find(siteId, id);
+
+            return work(await this.store.getDb(siteId), id, current);
+        });
     }
 }

@@ -1,16 +1,13 @@
 import { inject } from '@angular/core';
 
 import { sum } from '@singletons/array';
-import { CoreConstants } from '@singletons/constants';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
-import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
 import { CoreCourseModuleData } from '../providers/records';
 import { CoreCourseModuleStatusCache } from './status-cache';
 
@@ -32,7 +29,6 @@ export class CoreCourseModuleSizes {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly utils = inject(CoreUtilsProvider);
 
     constructor(
         private readonly delegate: CoreCourseModulePrefetchDelegate,
@@ -167,14 +163,7 @@ export class CoreCourseModuleSizes {
 
         if (handler) {
             this.cache.set(this.delegate.getModuleKey(handler, module, siteId), 'downloadedSize', 0);
-            // Without a status it counts as not downloaded anyway.
-            if (await this.isStored(handler, module, siteId)) {
-                await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, handler.component, module.id);
-            }
+            await this.filepool.clearPackageStatus(siteId, handler.component, module.id);
         }
-    }
-
-    private isStored(handler: CoreCourseModulePrefetchHandler, module: CoreCourseModuleData, siteId: string): Promise<boolean> {
-        return this.utils.promiseWorks(this.filepool.getPackageData(siteId, handler.component, module.id));
     }
 }

@@ -23,12 +23,17 @@ export class CoreCourseStoredData {
         await this.removeOfModules([module], courseId, siteId);
     }
 
-    /** Goes on with the others when one fails, and fails with its error in the end. */
+    /**
+     * Goes on with the others when one fails, and fails with its error in the end.
+     *
+     * @param isWhole Whether these are all modules of the course.
+     */
     async removeOfModules(
         modules: readonly CoreCourseModuleData[],
         courseId: number,
         siteId: string,
         onRemoved?: (removed: readonly CoreCourseModuleData[]) => void,
+        isWhole = false,
     ): Promise<void> {
         const site = await this.sites.getSite(siteId);
 
@@ -46,7 +51,9 @@ export class CoreCourseStoredData {
                 return component ? [{ component, componentId: module.id }] : [];
             }),
         );
-        if ((await this.courseProvider.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADED) {
+        if (isWhole && removed.length === modules.length) {
+            await this.courseProvider.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
+        } else if ((await this.courseProvider.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADED) {
             await this.courseProvider.setCourseStatus(courseId, CoreConstants.OUTDATED, siteId);
         }
         onRemoved?.(removed);
@@ -74,7 +81,6 @@ export class CoreCourseStoredData {
     async removeOfCourse(courseId: number, siteId: string): Promise<void> {
         // As it was downloaded: nobody should wait for the site to have something deleted here.
         const sections = await this.courseProvider.getSections(courseId, false, true, { omitExpires: true }, siteId);
-        await this.removeOfModules(this.courseProvider.getSectionsModules(sections), courseId, siteId);
-        await this.courseProvider.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
+        await this.removeOfModules(this.courseProvider.getSectionsModules(sections), courseId, siteId, undefined, true);
     }
 }
