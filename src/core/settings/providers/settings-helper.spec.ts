@@ -65,7 +65,7 @@ describe('CoreSettingsHelper', () => {
         it('tells first how much that is, without opening files whose sizes are noted', async () => {
             const note = (name: string, size?: number) =>
                 TestBed.inject(CoreFilepoolStore).addFileToPool(siteId, name, {
-                    ...{ url: '', stale: 0, downloadTime: 1, isexternalfile: 0 },
+                    ...{ url: '', stale: 0, downloadTime: 1, isexternalfile: 0, extension: '' },
                     ...{ path: `${folder()}/filepool/${name}`, size },
                 });
             await files.writeFile(`${folder()}/filepool/film.webm`, 'short');
