@@ -72,7 +72,7 @@ test('a teacher reads an essay while commenting on it, returns it, and finds bot
     await handIn('First');
     const { fullname } = (await site.control.act('student', 'core_webservice_get_site_info')) as { fullname: string };
     const intro = `<p><a href="${site.control.findAddress(name)}">The sketches</a> come first.</p>${'<p>Count.</p>'.repeat(30)}`;
-    site.control.changeModule(site.control.findModule('Your square metre'), { intro, showIntro: true });
+    site.control.changeModule(site.control.findModule('Your square metre'), { intro });
 
     // What a long description leads to, also leads back.
     await logInAs(app, site, 'teacher');
