@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import SparkMD5 from 'spark-md5';
 
+import { CoreTurns } from '@classes/turns';
 import { DeviceFiles } from '@device/files';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -30,6 +31,7 @@ export class CorePackagePlayer {
     private readonly origins = inject(CorePackageOrigins);
     private readonly sitePages = inject(CoreSitePages);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackagePlayer');
+    private readonly preparing = new CoreTurns();
 
     /** Whether what lies at this address needs the player: stored pages do, and nothing else. */
     isPlayable(url: string): boolean {
@@ -92,11 +94,11 @@ export class CorePackagePlayer {
         }
     }
 
-    /** The same for single pages, of which some may belong together. */
+    /** The same for single pages, of which some may belong together. One at a time, however many downloads ask for it. */
     async prepareAll(addresses: readonly string[]): Promise<void> {
         const pages = await Promise.all(addresses.map((address) => this.open(address)));
         for (const page of new Map(pages.map((opened) => [opened.id, opened])).values()) {
-            await this.prepare(page);
+            await this.preparing.run('', () => this.prepare(page));
         }
     }
 

@@ -135,12 +135,17 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         }
     }
 
-    /** Gets pages among the files that were just downloaded ready to play without a network. Never fails. */
+    /**
+     * Gets pages among the files that were just downloaded ready to play without a network. Never fails. No download waits for it: a
+     * class may have handed in many, and each takes seconds, or much longer where nobody answers.
+     */
     protected async preparePages(id: number, siteId: string): Promise<void> {
         const files = await this.filepoolProvider.getFilesByComponent(siteId, this.component, id).catch(() => []);
         const pages = files.filter(({ extension, url }) => ['html', 'htm', 'xhtml'].includes(extension) && this.isPlayed(url));
-        await this.player.prepareAll(
-            pages.map(({ path }) => storedFilesBase() + path.split('/').map(encodeURIComponent).join('/')),
+        await this.utils.ignoreErrors(
+            this.player.prepareAll(
+                pages.map(({ path }) => storedFilesBase() + path.split('/').map(encodeURIComponent).join('/')),
+            ),
         );
     }
 

@@ -135,6 +135,10 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             download(),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
-        await (dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId));
+        if (dirPath) {
+            await this.player.prepare(`${storedFilesBase()}${dirPath}/`);
+        } else {
+            void this.preparePages(module.id, siteId);
+        }
     }
 }

@@ -14,6 +14,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
 import { CoreInitDelegate } from '@providers/init';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
@@ -125,6 +126,14 @@ describe('Downloading a course', () => {
     });
 
     afterEach(() => vi.restoreAllMocks());
+
+    it('is done with an activity when its files are there, however long players take to get ready', async () => {
+        vi.spyOn(TestBed.inject(CorePackagePlayer), 'prepareAll').mockReturnValue(new Promise(() => undefined));
+        const modules = (await readSections()).flatMap((section) => section.modules);
+        const forum = modules.find(({ modname }) => modname === 'forum')!;
+        await TestBed.inject(ForumHandler).prefetch(forum, course.id, true, undefined, siteId);
+        expect(await countPackages()).toEqual({ [DOWNLOADED]: 1 });
+    });
 
     it('says beforehand how large it is, and stops there if the user wants that', async () => {
         const data = { downloadSucceeded: false, prefetchCourseIcon: 'cloud-download', title: 'core.course.downloadcourse' };
