@@ -6,14 +6,39 @@ import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../provider
 import { CoreSearchBoxComponent } from './search-box';
 
 describe('A search', () => {
-    it('leaves the focus in the field while an earlier one is clicked, or Safari would close the list before', async () => {
+    /** Where somebody has searched before. */
+    const createUsed = (): HTMLElement => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const earlier = { searchedtext: 'crabs' } as CoreSearchHistoryItem;
         vi.spyOn(TestBed.inject(CoreSearchHistoryProvider), 'getSearchHistory').mockResolvedValue([earlier]);
         const fixture = TestBed.createComponent(CoreSearchBoxComponent);
         fixture.componentRef.setInput('searchArea', 'area');
         fixture.autoDetectChanges();
-        const root: HTMLElement = fixture.nativeElement;
+
+        return fixture.nativeElement;
+    };
+
+    it('is not covered by earlier ones when the focus comes back to it, only when somebody uses the field again', async () => {
+        const root = createUsed();
+        const input = root.querySelector('input')!;
+        const hasEarlier = () => !!root.querySelector('ion-item');
+        root.dispatchEvent(new Event('focusin'));
+        await vi.waitUntil(hasEarlier);
+        for (const event of ['input', 'click']) {
+            input.value = 'whelk';
+            input.dispatchEvent(new Event('input'));
+            root.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }));
+            await vi.waitUntil(() => !hasEarlier());
+            root.dispatchEvent(new Event('focusin'));
+            await new Promise((resolve) => setTimeout(resolve));
+            expect(hasEarlier()).toBe(false);
+            input.dispatchEvent(new Event(event));
+            await vi.waitUntil(hasEarlier);
+        }
+    });
+
+    it('leaves the focus in the field while an earlier one is clicked, or Safari would close the list before', async () => {
+        const root = createUsed();
         root.dispatchEvent(new Event('focusin'));
         await vi.waitUntil(() => root.querySelector('ion-item'));
         const press = new Event('mousedown', { bubbles: true, cancelable: true });

@@ -32,7 +32,7 @@ const WHOLE_WORDS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Scr
     selector: 'core-search-box',
     templateUrl: './search-box.html',
     styleUrl: './search-box.scss',
-    host: { '(focusin)': 'historyShown.set(true)', '(focusout)': 'focusLost()' },
+    host: { '(focusin)': 'focused()', '(focusout)': 'focusLost()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreAutoFocusDirective, CoreIconComponent, IonItem, IonLabel, IonList, TranslatePipe],
 })
@@ -75,6 +75,8 @@ export class CoreSearchBoxComponent implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly searchHistory = inject(CoreSearchHistoryProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    /** Whether what was found stands below. */
+    private hasFound = false;
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
     private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
@@ -98,6 +100,7 @@ export class CoreSearchBoxComponent implements OnInit {
         // Without the focus, the keyboard makes room for what is found.
         this.field().nativeElement.blur();
         this.historyShown.set(false);
+        this.hasFound = true;
         this.searched.set(text);
         this.onSubmit.emit(text);
     }
@@ -105,6 +108,7 @@ export class CoreSearchBoxComponent implements OnInit {
     clearForm(): void {
         this.searchText.set('');
         this.searched.set('');
+        this.hasFound = false;
         this.field().nativeElement.focus();
         this.onClear.emit();
     }
@@ -113,6 +117,18 @@ export class CoreSearchBoxComponent implements OnInit {
     protected historyClicked(event: Event, text: string): void {
         this.searchText.set(text);
         this.submitForm(event);
+    }
+
+    /** The focus comes back by itself when a page opens beside this one, and earlier searches would cover what was just found. */
+    protected focused(): void {
+        if (!this.hasFound) {
+            this.historyShown.set(true);
+        }
+    }
+
+    protected typed(text: string): void {
+        this.searchText.set(text);
+        this.historyShown.set(true);
     }
 
     protected focusLost(): void {
