@@ -53,6 +53,8 @@ export interface AddonModForumNewDiscussionResult {
 
 /** How many pages of a forum are searched for a discussion that was opened by its id: those of a thousand discussions. */
 const SEARCHED_PAGES = 50;
+/** How many of them are asked for at once. Most discussions stand on the first one. */
+const SEARCHED_TOGETHER = 7;
 
 /** What the screens of forums have in common, between the site and what waits to be sent. */
 @Service()
@@ -280,11 +282,19 @@ export class AddonModForumHelperProvider {
         siteId: string,
         pages = SEARCHED_PAGES,
     ): Promise<AddonModForumDiscussion | undefined> {
-        for (let page = 0; page < pages; page++) {
-            const { discussions, canLoadMore } = await this.forums.getDiscussions(forumId, { cmId, page, siteId });
-            const found = discussions.find(({ discussion }) => Number(discussion) === Number(discussionId));
-            if (found || !canLoadMore) {
-                return found;
+        for (let first = 0, count = 1; first < pages; first += count, count = SEARCHED_TOGETHER) {
+            const parts = Array.from({ length: Math.min(count, pages - first) }, (_, index) =>
+                this.forums.getDiscussions(forumId, { cmId, page: first + index, siteId }),
+            );
+            for (const part of await Promise.allSettled(parts)) {
+                if (part.status === 'rejected') {
+                    throw part.reason;
+                }
+                const { discussions, canLoadMore } = part.value;
+                const found = discussions.find(({ discussion }) => Number(discussion) === Number(discussionId));
+                if (found || !canLoadMore) {
+                    return found;
+                }
             }
         }
 

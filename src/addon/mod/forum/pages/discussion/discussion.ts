@@ -202,10 +202,6 @@ export class AddonModForumDiscussionPage implements OnInit {
         );
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
-        if (this.forum()) {
-            void this.utils.ignoreErrors(this.replies.handBackOldDrafts());
-        }
-        void this.loadState();
         await this.findOfflineRatings();
         if (this.app.isOnline()) {
             await this.sendWaiting();
@@ -235,7 +231,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
 
     protected async openMenu(event: Event): Promise<void> {
-        const record = this.record();
+        const record = this.record() ?? (await this.findRecord());
         const states = record ? this.menu.getEntries(record, this.forum()!.id, this.canPin(), this.siteId) : [];
         const modes = (Object.keys(MODES) as Mode[]).map((mode): CoreChoice<() => Promise<void>> => ({
             text: this.translate.instant(MODES[mode]),
@@ -298,16 +294,19 @@ export class AddonModForumDiscussionPage implements OnInit {
             if (!this.loads.show(load)) {
                 return;
             }
-            if (!this.forum()) {
-                this.forum.set(forum);
-                this.tellView();
-            }
+            const isFirst = !this.forum();
+            this.forum.set(forum);
             this.ratingInfo.set(answer.ratinginfo);
             if (forum.istracked === false) {
                 // Then the site takes none for read.
                 answer.posts.forEach((post) => (post.unread = false));
             }
             this.posts.set([...answer.posts, ...waiting]);
+            if (isFirst) {
+                this.tellView();
+                void this.utils.ignoreErrors(this.replies.handBackOldDrafts());
+                void this.loadState();
+            }
             this.screen.loadError.set('');
             if (answer.posts.some(({ unread }) => unread)) {
                 void this.utils.ignoreErrors(this.markRead());
@@ -355,12 +354,11 @@ export class AddonModForumDiscussionPage implements OnInit {
                   readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
               })
             : Promise.resolve(forum);
-        // In a large forum it takes many requests to find an old one.
         const finding =
             (!isAnew && this.record()) ||
             this.helper
-                // One that is known already is looked for where the news are.
-                .findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId, this.record() ? 5 : undefined)
+                // In a large forum it takes many requests to find an old one, so it is looked for where the news are.
+                .findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId, this.record() ? 5 : 1)
                 .catch(() => undefined);
         const [access, canAdd, isClosed] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
@@ -377,6 +375,24 @@ export class AddonModForumDiscussionPage implements OnInit {
         if (record && this.posts().length && Number(record.timemodified) > Math.max(...times)) {
             await this.refresh();
         }
+    }
+
+    /** Learns how a discussion stands that nobody has found among the news: what can be changed of it depends on that. */
+    private async findRecord(): Promise<AddonModForumDiscussion | undefined> {
+        const { id, cmid } = this.forum()!;
+        if (!id) {
+            return undefined;
+        }
+        const loading = this.domUtils.showModalLoading();
+        try {
+            this.record.set(await loading.orCancel(this.helper.findDiscussion(id, cmid, this.discussionId(), this.siteId)));
+        } catch {
+            // The order of the posts can be chosen without.
+        } finally {
+            await loading.dismiss();
+        }
+
+        return this.record();
     }
 
     private async readMode(): Promise<Mode> {
