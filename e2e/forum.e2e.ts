@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, test } from './support.ts';
 
 test('people read a forum, write in it offline, change that, and the site gets it once', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -112,6 +112,32 @@ test('a teacher corrects a post in the form that it opens', async ({ app, site }
     await expect(form).toBeHidden();
     await expect(post).toContainText('A crab that has moulted');
     await expect(post).toContainText('Is it ill?');
+});
+
+test('an old discussion that opens at the second try can be locked, pinned and starred', async ({ app, site }) => {
+    const { control } = site;
+    const forums = (await control.act('teacher', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[];
+    const forumid = forums.find(({ name }) => name === 'What did you find?')!.id;
+    const list = 'mod_forum_get_forum_discussions';
+    const { discussions } = (await control.act('teacher', list, { forumid })) as { discussions: { discussion: number }[] };
+    for (let count = 0; count < 45; count++) {
+        const subject = `Find ${count}`;
+        await control.act('teacher', 'mod_forum_add_discussion', { forumid, subject, message: '<p>Look!</p>' });
+    }
+
+    await logInAs(app, site, 'teacher');
+    control.fail('error500', 'mod_forum_get_discussion_posts');
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const retry = discussion.getByRole('button', { name: 'Try again' });
+    await followLink(app, `${site.url}/mod/forum/discuss.php?d=${discussions.at(-1)!.discussion}`, retry);
+    control.behave();
+    await retry.click();
+    await expect(discussion.locator('addon-mod-forum-post').first()).toBeVisible();
+    control.forgetRequests();
+    await discussion.getByRole('button', { name: 'Options', exact: true }).click();
+    await expect(app.getByRole('menuitem')).toHaveText(['Lock this discussion', 'Pin this discussion', 'Star this discussion']);
+    // It stands far down the list, which those who only read need not wait for.
+    expect(control.calls()).toContain(list);
 });
 
 test('a reply lives on when the discussion is put in another order, and is brought into view once sent', async ({
