@@ -8,6 +8,24 @@ const findReview = (app: Page) => app.locator('page-addon-mod-assign-submission-
 
 test.use({ viewport: { width: 1366, height: 657 }, isMobile: false, hasTouch: false });
 
+test('a second search shows what it has found, and not the first one', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    await openTab(app, 'Messages');
+    await app.getByRole('button', { name: 'Search messages' }).click();
+    const search = screen(app, 'addon-messages-search');
+    const earlier = search.locator('.core-search-history');
+    for (const name of ['Tariq', 'Leilani']) {
+        await search.getByRole('searchbox').fill(name);
+        await search.getByRole('searchbox').press('Enter');
+        // The first one opens beside the list, and the focus comes back from there.
+        await expect(screen(app, 'addon-messages-discussion').locator('ion-title').last()).toContainText(name);
+        await expect(search.locator(':focus')).toHaveCount(1);
+        await expect(earlier).toBeHidden();
+    }
+    await search.getByRole('searchbox').click();
+    await expect(earlier).toContainText('tariq');
+});
+
 test('a teacher grades one student after the other, and sees the foot of each screen', async ({ app, site, context }) => {
     await logInAs(app, site, 'teacher');
     await expect(courseButton(app)).toBeVisible();
