@@ -53,6 +53,7 @@ describe('names of stored files', () => {
             [`${site}/pluginfile.php/${file}/0/Lamps%20%26%20tides.pdf`]: 'Lamps & tides_ee656f5b139f129d386d766868c38682',
             [`${site}/pluginfile.php/${file}/0/Who%20am%20I%3F.docx`]: 'Who am I__8f993930ee8086a7eb046cf484af21be',
             [`${site}/pluginfile.php/${file}/0/100%25.txt`]: '100%_3777fc6417a48a14adcc621acebdc486',
+            [`${site}/pluginfile.php/${file}/0/x%5Cy.txt`]: 'x_y_c80357fb3e426924f6647091deaf778f',
             [`${site}/pluginfile.php/${file}/0/a.pdf?preview=thumb`]: 'a_0b9ac247530ae456d6b21c2f752e3f8c',
             [`https://School.example/pluginfile.php/${file}/0/a.pdf`]: 'a_442d3fd6e9243f4390b6dae199348e3a',
             [`${site}/webservice/pluginfile.php?file=/${file}/0/a%20b.pdf&token=5`]: 'a b_dea5cc7804ed9267b3650bca08d2000a',
