@@ -104,9 +104,11 @@ test('a teacher corrects a post in the form that it opens', async ({ app, site }
     await forum.locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' }).click();
     const post = app.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first();
     await post.getByRole('button', { name: 'Options of the post' }).click();
-    await app.getByRole('menuitem', { name: 'Edit' }).click();
+    // With the keyboard: the menu gives the focus back while the form opens, which must not begin at "Cancel".
+    await app.getByRole('menuitem', { name: 'Edit' }).press('Enter');
     const form = app.locator('page-addon-mod-forum-edit-post');
     await expect(form.locator('[contenteditable=true]')).toContainText('It sat under the third stone');
+    await expect(form.locator('[contenteditable=true]')).toBeFocused();
     await form.getByLabel('Subject').fill('A crab that has moulted');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(form).toBeHidden();

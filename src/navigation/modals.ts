@@ -26,7 +26,12 @@ import { ignoreSecondTaps } from './second-taps';
  * public field: `readonly modal = inject<CoreModalRef<string>>(CoreModalRef)`.
  */
 export class CoreModalRef<Result = unknown> {
-    constructor(private readonly element: HTMLIonModalElement) {}
+    /** Completes when the modal has come in. A field that gets the focus before loses it again. */
+    readonly entered: Promise<void>;
+
+    constructor(private readonly element: HTMLIonModalElement) {
+        this.entered = new Promise((resolve) => element.addEventListener('ionModalDidPresent', () => resolve(), { once: true }));
+    }
 
     /** Closes the modal and hands the data to whoever opened it. */
     dismiss(data?: Result, role?: string): Promise<boolean> {
@@ -66,6 +71,8 @@ export class CoreModalShellComponent {
 
     constructor() {
         const modal = inject(IonModalToken);
+        // Its pages may come when the modal has entered already.
+        inject(CoreModalRef);
         const injector = inject(Injector);
         afterNextRender(async () => {
             const { controller } = this.nav();

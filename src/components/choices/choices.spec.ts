@@ -26,6 +26,14 @@ describe('A menu of choices', () => {
         return focused;
     };
 
+    it('gives the focus back before what was chosen begins, which may open a form', async () => {
+        const opener = document.body.appendChild(document.createElement('button'));
+        opener.focus();
+        await open((entries) => entries[0].focus());
+        expect(document.activeElement).toBe(opener);
+        opener.remove();
+    });
+
     it('begins with what is in force, and leaves the focus where quick people have moved it', async () => {
         expect(await open(() => undefined)).toBe(1);
         TestBed.resetTestingModule();

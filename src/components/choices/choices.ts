@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, Service } 
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
-import { focusFirstEntry } from '@components/context-menu/first-entry';
+import { showMenu } from '@components/context-menu/show-menu';
 import { CoreIconComponent } from '@components/icon/icon';
 
 /** One of the things that can be chosen. */
@@ -94,11 +94,8 @@ export class CoreChoices {
                 cssClass: 'core-context-menu-open',
                 htmlAttributes: { role: 'dialog', 'aria-label': title || this.translate.instant('core.displayoptions') },
             });
-            await popover.present();
-            focusFirstEntry(popover);
-            const { data } = await popover.onWillDismiss<CoreChoice<Value>>();
 
-            return data?.value;
+            return (await showMenu<CoreChoice<Value>>(popover))?.value;
         } finally {
             this.isOpen = false;
         }

@@ -11,7 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { CoreContextMenuItemComponent } from './context-menu-item';
 import { CoreContextMenuPopoverComponent } from './context-menu-popover';
-import { focusFirstEntry } from './first-entry';
+import { showMenu } from './show-menu';
 
 /**
  * A button that opens a menu; its entries stand inside it. Menus of what a page shows can hand their entries to the one in the
@@ -109,9 +109,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 cssClass: 'core-context-menu-open',
                 htmlAttributes: { role: 'dialog', 'aria-label': this.name() },
             });
-            await popover.present();
-            focusFirstEntry(popover);
-            const { data: item } = await popover.onWillDismiss<CoreContextMenuItemComponent>();
+            const item = await showMenu<CoreContextMenuItemComponent>(popover);
             item?.closed.next();
         } finally {
             this.expanded.set(false);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, effect, inject, input, OnInit, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -83,6 +83,13 @@ export class AddonModForumEditPostPage implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly translate = inject(TranslateService);
     private readonly writing = viewChild(AddonModForumWritingComponent);
+
+    constructor() {
+        effect(() => {
+            const writing = this.writing();
+            void this.modal.entered.then(() => writing?.focus());
+        });
+    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();
