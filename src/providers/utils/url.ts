@@ -93,9 +93,13 @@ export class CoreUrlUtilsProvider {
     /** The address of a file of the site for a browser, where the user has a session. */
     unfixPluginfileURL(url: string | null | undefined, siteUrl?: string): string {
         const written = (url ?? '').replaceAll('&amp;', '&');
-        const address = readSiteAddress(written, siteUrl);
+        if (readSiteAddress(written, siteUrl)?.kind !== 'file') {
+            return written;
+        }
 
-        return address?.kind === 'file' ? address.url : written;
+        return written
+            .replace(/\/webservice\/pluginfile\.php\/|\/tokenpluginfile\.php\/[^/]+\//, '/pluginfile.php/')
+            .replace(/([?&])token=[^&#]*&?/, '$1');
     }
 
     /** Whether it is a file that a site hands out, in any of its forms. What is being written has its files elsewhere. */

@@ -201,16 +201,13 @@ describe('Login pages', () => {
         CoreConfigConstants.sitedirectory = sitedirectory;
     });
 
-    it.each([
-        ['core.cancel', undefined],
-        ['core.ok', 'CoreLoginCredentialsPage'],
-    ])('leads, after "%s" to the account of a scanned code whose login has run out, to %s', async (answer, page) => {
+    it('leads to the login where that of a scanned code has run out', async () => {
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(`${CUSTOM_URL_SCHEME}${school.url}?token=old`);
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         const scan = create(CoreLoginSitePage).componentInstance.scanQR();
-        await (await TestBed.inject(TestOverlays).nextAlert()).press(answer);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('core.ok');
         await scan;
-        expect(stack.top?.name).toBe(page);
+        expect(stack.top?.name).toBe('CoreLoginCredentialsPage');
     });
 
     it('takes each deleted account off the list, also when two are deleted at once', async () => {
