@@ -9,7 +9,7 @@ import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { getPages } from '../classes/layout';
-import { waitForNextTry } from '../pages/player/next-try';
+import { waitForNextTry } from '../classes/next-try';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
 import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {

@@ -24,7 +24,7 @@ import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../provide
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizKeptAnswers, AddonModQuizUnkept } from './kept-answers';
-import { waitForNextTry } from './next-try';
+import { waitForNextTry } from '../../classes/next-try';
 import { AddonModQuizPageChanges } from './page-changes';
 
 /** When the end is so near, in seconds, answers are saved as soon as they are given: the site may be slow, or lose some. */

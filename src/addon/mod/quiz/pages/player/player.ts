@@ -68,7 +68,7 @@ import type {
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAnswers, AddonModQuizUnsentAnswer } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
-import { waitForNextTry } from './next-try';
+import { waitForNextTry } from '../../classes/next-try';
 import { AddonModQuizOverview } from './overview';
 
 /** The place of the summary among the pages of an attempt. */
