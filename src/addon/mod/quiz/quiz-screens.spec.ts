@@ -406,6 +406,43 @@ describe('The screens of quizzes', () => {
         expect(TestBed.inject(CoreSyncProvider).isBlocked(sync.itemComponent, instance)).toBe(false);
     });
 
+    describe('bring what the site has not got of an attempt that is made online', () => {
+        const show = async () => {
+            const { course, instance } = await tests.getModule('Do you know the tides?');
+            const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+            fixture.componentRef.setInput('quizId', instance);
+            fixture.componentRef.setInput('courseId', course);
+            fixture.autoDetectChanges();
+
+            return { element: fixture.nativeElement as HTMLElement, quizId: Number(instance) };
+        };
+        const isWaiting = (quizId: number) => TestBed.inject(AddonModQuizSyncProvider).hasDataToSync(quizId);
+
+        beforeEach(async () => {
+            const { element, quizId } = await show();
+            (await vi.waitUntil(() => element.querySelector<HTMLElement>('input[type=radio]')))!.click();
+            await vi.waitUntil(() => isWaiting(quizId));
+            await tests.restart();
+        });
+
+        it('before they show it again, also when a request gets lost', async () => {
+            tests.site.control.fail('error500', 'mod_quiz_process_attempt', 1);
+            const { element, quizId } = await show();
+            const choice = await vi.waitUntil(() => element.querySelector<HTMLInputElement>('input[type=radio]'));
+            expect(choice!.checked).toBe(true);
+            expect(await isWaiting(quizId)).toBe(false);
+        });
+
+        it('while they cannot show it', async () => {
+            tests.site.control.fail('error500', 'mod_quiz_get_attempt_data');
+            const { element, quizId } = await show();
+            await vi.waitUntil(() => element.querySelector('core-load-error'));
+            tests.site.control.behave();
+            await TestBed.inject(AddonModQuizSyncProvider).syncActivity(quizId);
+            expect(await isWaiting(quizId)).toBe(false);
+        });
+    });
+
     it('leave the countdown, and so the questions below it, in their place when the site tells its time', async () => {
         const { course, instance } = await tests.getModule('Ten minutes of knots');
         await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: instance });

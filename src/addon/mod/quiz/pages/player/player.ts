@@ -79,6 +79,8 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 
 /** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
 const END_PAUSE = 3000;
+/** How often what was left of an attempt is sent before people go on with what the site has. */
+const LEFT_TRIES = 2;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
 
@@ -306,6 +308,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
                 return;
             }
+            // What was answered before can leave while there is nothing to answer: the time may run out meanwhile.
+            this.editing?.end();
+            this.editing = undefined;
             const fallback = this.quiz() ? 'addon.mod_quiz.errorgetquestions' : 'addon.mod_quiz.errorgetquiz';
             this.screen.showLoadError(error, fallback);
         } finally {
@@ -408,14 +413,16 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Sends what the site did not get before the app was closed, since the page shows what it has. Gives whether there was anything. */
     private async sendLeft(): Promise<boolean> {
-        if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
-            return false;
+        let tries = 0;
+        // One request may get lost. What is left then would wait until the page is closed, which may be after the end.
+        while (tries < LEFT_TRIES && (await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
+            tries++;
+            await this.sendStored();
+            this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
+            await this.editing.ready;
         }
-        await this.sendStored();
-        this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
-        await this.editing.ready;
 
-        return true;
+        return tries > 0;
     }
 
     /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
