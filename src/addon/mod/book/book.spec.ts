@@ -68,6 +68,8 @@ describe('Books', () => {
         await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
         for (const text of ['Boots, a warm jacket', 'The birds were there first', 'Turn stones back', 'Rinse your boots']) {
             expect(check).not.toHaveBeenCalled();
+            // Nothing that is in use in a chapter holds back the next one.
+            document.getSelection()!.selectAllChildren(element.querySelector('core-format-text')!);
             [...next()].at(-1)!.click();
             await vi.waitUntil(() => element.textContent.includes(text));
             await fixture.whenStable();

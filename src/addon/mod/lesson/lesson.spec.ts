@@ -759,6 +759,22 @@ describe('Lessons', () => {
         expect(TestBed.inject(TestOverlays).toasts.at(-1)?.options.message).toContain('finished elsewhere');
     });
 
+    it('show the next page also to who has selected something on the last one', async () => {
+        const { course, instance } = await tests.getModule(NIGHT);
+        const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+        fixture.componentRef.setInput('lessonId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        const getContents = () => element.querySelector('h2 + core-format-text')!;
+        const first = await vi.waitUntil(() => getContents()?.textContent);
+        document.getSelection()!.selectAllChildren(getContents());
+
+        [...element.querySelectorAll('ion-button')].find((button) => say(button.innerHTML) === 'The charts')!.click();
+        await vi.waitUntil(() => element.querySelector('h2')!.textContent.includes('On the chart'));
+        await vi.waitFor(() => expect(getContents().textContent).not.toBe(first));
+    });
+
     it('begin with the site where they cannot be downloaded, and not without it', async () => {
         const { controller } = TestBed.inject(TestStack);
         controller.setShown([TestBed.inject(NAV_PAGE)]);

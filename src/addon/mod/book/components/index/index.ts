@@ -68,6 +68,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     readonly component = AddonModBookProvider.COMPONENT;
 
     protected readonly chapter = signal<AddonModBookChapter | undefined>(undefined);
+    protected readonly current = signal<string | undefined>(undefined);
     protected readonly chapters = computed(() => {
         const contents = this.contents();
 
@@ -82,7 +83,6 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     private readonly book = signal<AddonModBookBook | undefined>(undefined);
     private readonly books = inject(AddonModBookProvider);
     private readonly contents = signal<CoreCourseModuleContent[] | undefined>(undefined);
-    private readonly current = signal<string | undefined>(undefined);
     private readonly injector = inject(Injector);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly modals = inject(CoreModals);
