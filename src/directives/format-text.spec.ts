@@ -513,6 +513,19 @@ describe('CoreFormatTextDirective', () => {
             expect(element.querySelectorAll('.core-table-box')).toHaveLength(1);
         });
 
+        it('leaves drawings whole that use parts of others', async () => {
+            const draw = (text: string) =>
+                `<svg><defs><linearGradient id="sea"><stop offset="1"></stop></linearGradient></defs></svg><p>${text}</p>` +
+                '<svg><rect fill="url(#sea)"></rect></svg>';
+            await render(draw('Before'));
+            await render(draw('After'));
+
+            expect(element.textContent).toBe('After');
+            expect(element.querySelector('rect')!.getAttribute('fill')).toBe(
+                `url(#${element.querySelector('linearGradient')!.id})`,
+            );
+        });
+
         it('takes nothing away that somebody watches or selects, and does so afterwards', async () => {
             await render(`<p>One</p>${film('v1')}`);
             const video = element.querySelector('video')!;

@@ -138,10 +138,14 @@ function look(element: Element): string {
     return `${lookAlone(element)}${inside.join('')}</>`;
 }
 
-function lookAlone({ localName, attributes }: Element): string {
-    const seen = Array.from(attributes, ({ name, value }) => (UNSEEN.test(name) ? '' : `${name}=${value.replace(KEYS, '$1$2')}`));
+function lookAlone(element: Element): string {
+    // Drawings find their parts by names, which are new in each version of a text. Nobody would see what refers to an old part.
+    const unseen = element instanceof SVGElement ? undefined : UNSEEN;
+    const seen = Array.from(element.attributes, ({ name, value }) =>
+        unseen?.test(name) ? '' : `${name}=${value.replace(KEYS, '$1$2')}`,
+    );
 
-    return `<${localName} ${seen.filter(Boolean).sort().join('\n')}>`;
+    return `<${element.localName} ${seen.filter(Boolean).sort().join('\n')}>`;
 }
 
 /**
