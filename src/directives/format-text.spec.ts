@@ -551,6 +551,17 @@ describe('CoreFormatTextDirective', () => {
             await vi.waitUntil(() => element.textContent === 'Three', { interval: 1 });
         });
 
+        it('does not wait for the end of a film that moves for ever like a picture', async () => {
+            await render('<table><tr><td>Room 1</td><td><video loop muted src="data:,"></video></td></tr></table>');
+            const video = element.querySelector('video')!;
+            video.muted = true;
+            vi.spyOn(video, 'paused', 'get').mockReturnValue(false);
+
+            await render('<table><tr><td>Room 2</td><td><video loop muted src="data:,"></video></td></tr></table>');
+
+            expect(element.textContent).toBe('Room 2');
+        });
+
         it('replaces questions as a whole, whoever has selected something in them', async () => {
             await render('<p>1 + 1 = <input name="q1:1" value="3"></p><p>Again</p>');
             document.getSelection()!.selectAllChildren(element.querySelector('p')!);

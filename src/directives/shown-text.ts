@@ -202,7 +202,10 @@ function isInUse(node: Node): boolean {
     const players = node instanceof Element ? [node, ...node.querySelectorAll('audio, video')] : [];
 
     return (
-        players.some((player) => player instanceof HTMLMediaElement && !player.paused && !player.ended) ||
+        players.some((player) => player instanceof HTMLMediaElement && isFollowed(player)) ||
         (!!selection && !selection.isCollapsed && selection.containsNode(node, true))
     );
 }
+
+/** A film that moves for ever without a sound is a picture: what waits for its end would never come. */
+const isFollowed = ({ ended, loop, muted, paused }: HTMLMediaElement): boolean => !paused && !ended && !(loop && muted);
