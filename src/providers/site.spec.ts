@@ -795,12 +795,16 @@ describe('CoreSite', () => {
 
     it.each([
         ['/pluginfile.php/5/a/b/7/c.html', '/pluginfile.php/5/a/b/7/c.html?forcedownload=1', true],
-        ['/%70luginfile.php/5/a/b/7/c.svg?forcedownload=0#d', '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=1#d', true],
-        ['/tokenpluginfile.php/K/5/a/b/7/c.html?x', '/tokenpluginfile.php/K/5/a/b/7/c.html?x&forcedownload=1', true],
+        [
+            '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=0&+forcedownload=0#d',
+            '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=1#d',
+            true,
+        ],
+        ['/tokenpluginfile.php/K/5/a/b/7/c.html?x', '/tokenpluginfile.php/K/5/a/b/7/c.html?forcedownload=1&x', true],
         // Whether these keep to it is not known.
         ['/mod/x/pluginfile.php/5/a/b/7/c.html', '/mod/x/pluginfile.php/5/a/b/7/c.html?forcedownload=1', false],
         ['/pluginfile.php%2F5/a/b/7/c.html', '/pluginfile.php%2F5/a/b/7/c.html?forcedownload=1', false],
-        ['/pluginfile.php/5?file=/5/a/b/7/c.html', '/pluginfile.php/5?file=/5/a/b/7/c.html&forcedownload=1', false],
+        ['/pluginfile.php/5?file=/5/a/b/7/c.html', '/pluginfile.php/5?forcedownload=1&file=/5/a/b/7/c.html', false],
     ])('logs nobody in where a page of others would be shown: %s', async (path, download, logsIn) => {
         site.setInfo(infoWith('tool_mobile_get_autologin_key'));
         call.mockReturnValue({ autologinurl: `${siteUrl}/login.php`, key: 'k' });

@@ -63,6 +63,9 @@ describe('An address', () => {
 
         // Servers differ in how they read these.
         [`${site}/pluginfile.php/${work}/essay.txt?file=/${work}/own.txt`, 'nothing'],
+        [`${site}/pluginfile.php?+file=/${work}/own.txt&file=/${work}/essay.txt`, 'nothing'],
+        [`${site}/pluginfile.php?file%00%FF=/${work}/own.txt&file=/${work}/essay.txt`, 'nothing'],
+        [`${site}/pluginfile.php/${work.replaceAll('/', '%5C')}/core_h5p/export/own.h5p`, 'nothing'],
         [`${site}/pluginfile.php/${work}/..%2Fessay.txt`, 'nothing'],
         [`${site}/pluginfile.php%2F${work}/essay.txt`, 'nothing'],
         [`${site}/pluginfile.php/${work}/x%5C..%5Cessay.txt`, 'nothing'],
@@ -98,7 +101,7 @@ describe('An address', () => {
     });
 
     it.each([
-        ['https://school.example/pluginfile.php/1/a/b/2/c.txt', 'https://school.example'],
+        ['https://School.example/pluginfile.php/1/a/b/2/c.txt', 'https://School.example'],
         ['https://school.example/my/site/webservice/pluginfile.php/1/a/b/2/c.txt', 'https://school.example/my/site'],
         ['https://school.example/x/mod/data/pluginfile.php/1/a/b/2/c.txt', 'https://school.example/x'],
         ['https://school.example/x/tokenpluginfile.php/KEY/1/a/b/2/c.txt', 'https://school.example/x'],
@@ -117,8 +120,9 @@ describe('An address', () => {
         [`${site}/webservice/pluginfile.php?file=/${work}/a%20b.txt&token=T`, `/pluginfile.php?file=/${work}/a%20b.txt`],
         ['http://school.example/site/./my/?a=%2F#b', '/my/?a=%2F#b'],
         [site, '/'],
-    ])('is written without keys, below the site: %s', (url, expected) => {
-        expect(readSiteAddress(url, site)?.url).toBe(site + expected);
+        [`${site}/my/`, '/my/', 'https://School.example/site'],
+    ])('is written without keys, below the site: %s', (url, expected, siteUrl = site) => {
+        expect(readSiteAddress(url, siteUrl)?.url).toBe(siteUrl + expected);
     });
 
     it('has parameters, each decoded once', () => {

@@ -87,7 +87,7 @@ export function readSiteAddress(url: string | null | undefined, siteUrl?: string
         return undefined;
     }
     const { hash, pathname, search } = address;
-    const params = readParams(address);
+    const params = Object.fromEntries(readParams(search).map(({ name, value }) => [name, value]));
     const elsewhere: CoreForeignAddress = { kind: 'elsewhere', url: address.href, params, hash };
     if (siteUrl && (!site || hostOf(address) !== hostOf(site))) {
         return elsewhere;
@@ -112,7 +112,9 @@ export function readSiteAddress(url: string | null | undefined, siteUrl?: string
         return elsewhere;
     }
 
-    const start = site ? site.origin + site.pathname : [address.origin, ...written.slice(0, folder.length)].join('/');
+    const start = site
+        ? readOrigin(siteUrl!, site) + site.pathname
+        : [readOrigin(url!, address), ...written.slice(0, folder.length)].join('/');
     const place = { siteUrl: start.replace(/\/+$/, ''), params, hash };
     if (FILE_SCRIPT.test(script.at(-1) ?? '')) {
         return readFile(place, script, written.slice(folder.length + script.length), search);
@@ -143,12 +145,17 @@ function readFile(
     const isKeyed = /^token/i.test(folders.at(-1)!);
     const all = isParameter ? file.split('/').filter(Boolean) : written.map(decodeName);
     // Which of two names counts, only the server knows.
-    if (!OWN_FILE_SCRIPT.test(folders.join('/')) || !all.every(isPlain) || (isParameter && written.length)) {
+    const isNamedTwice = isParameter && written.length + readParams(search).filter(({ name }) => name === 'file').length > 1;
+    if (!OWN_FILE_SCRIPT.test(folders.join('/')) || !all.every(isPlain) || isNamedTwice) {
         return undefined;
     }
     const start = isKeyed && !(isParameter && token) ? 1 : 0;
     const names = all.slice(start);
     const [context = '', component = '', area = '', ...rest] = names;
+    if ([context, component, area].some((name) => name.includes('\\'))) {
+        // Servers take it for a slash. In the name of a file that does no harm, but here all that follows would be something else.
+        return undefined;
+    }
     const hasItem = rest.length > 1 && /^\d+$/.test(rest[0]);
     const ownParams = isParameter ? [`file=/${names.map(encodeURIComponent).join('/')}`] : [];
     const query = [...ownParams, ...withoutParams(search, 'file', 'token')].join('&');
@@ -175,6 +182,13 @@ function parse(url: string | null | undefined, base?: string): URL | undefined {
     return address && /^https?:$/.test(address.protocol) ? address : undefined;
 }
 
+/** As it was written: sites may have capitals in their name, or other letters than hosts have, and stored files are named after it. */
+function readOrigin(url: string, { origin }: URL): string {
+    const written = /^https?:\/\/[^/\\?#@\s]+/.exec(url)?.[0] ?? '';
+
+    return URL.parse(written)?.origin === origin ? written : origin;
+}
+
 /** With or without "www." and encryption it is the same site. */
 const hostOf = ({ host }: URL): string => host.replace(/^www\./, '');
 
@@ -191,12 +205,17 @@ function decodeName(name: string): string {
     }
 }
 
-/** Servers read the name of a parameter from its first letter to its first null character. */
-const nameOf = (name: string): string => name.trimStart().replace(/\0.*$/s, '');
+/** The parameters, each as it was written too. Servers read a name without blanks in front, and to its first null character. */
+const readParams = (search: string): { written: string; name: string; value: string }[] =>
+    search
+        .slice(1)
+        .split('&')
+        .filter(Boolean)
+        .map((written) => {
+            const [[name, value]] = new URLSearchParams(`?${written}`);
 
-function readParams({ searchParams }: URL): Record<string, string> {
-    return Object.fromEntries([...searchParams].map(([name, value]) => [nameOf(name), value]));
-}
+            return { written, name: name.replace(/^ +|\0.*$/gs, ''), value };
+        });
 
 function findSiteOfFile(names: string[]): string[] | undefined {
     const end = names.findIndex(isScript) + 1;
@@ -227,17 +246,15 @@ export function toDownload(url: string): string {
     if (!address || !path || !/(?:plugin|draft)file\.php/i.test(path)) {
         return url;
     }
-    address.search = [...withoutParams(address.search, 'forcedownload'), 'forcedownload=1'].join('&');
+    // In front: of a thousand parameters, servers read no more.
+    address.search = ['forcedownload=1', ...withoutParams(address.search, 'forcedownload')].join('&');
 
     return address.href;
 }
 
 /** The parameters as they were written, but for these. */
 const withoutParams = (search: string, ...names: string[]): string[] =>
-    search
-        .slice(1)
-        .split('&')
-        .filter((pair) => pair && !names.includes(nameOf(decodeName(pair.split('=')[0]))));
+    readParams(search).flatMap(({ name, written }) => (names.includes(name) ? [] : [written]));
 
 /** Whether an address in a site may be that of another one, which lies in a folder of it. */
 export function mayBeOfSiteBelow(url: string, siteUrl: string): boolean {

@@ -147,12 +147,8 @@ export class CoreFilepoolIdentity {
         const start = `${file.siteUrl}/${file.script}`;
         // Without a page of a document, a place in a film, or the time by which the site's editor has browsers ask again.
         const url = start.replace(/pluginfile\.php$/, 'webservice/$&') + file.url.slice(start.length).replace(/#.*$/s, '');
-        const resolved = this.removeAttributes(this.removeRevisionFromUrl(url.replace(parameter('time'), '')));
-        const host = /^https?:\/\/[^/\\?#@\s]+/.exec(fileUrl)?.[0] ?? '';
-        const { origin } = new URL(resolved);
 
-        // Sites may write their name in capitals, or with other letters than hosts have.
-        return URL.parse(host)?.origin === origin ? host + resolved.slice(origin.length) : resolved;
+        return this.removeAttributes(this.removeRevisionFromUrl(url.replace(parameter('time'), '')));
     }
 
     private removeAttributes(url: string): string {

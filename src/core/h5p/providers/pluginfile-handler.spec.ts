@@ -38,6 +38,8 @@ describe('Packages of interactive content', () => {
         [`${url}/pluginfile.php/1/core_h5p/export/../../../12/mod_forum/post/7/quiz.h5p`, false],
         [`${url}/pluginfile.php/1/core_h5p/export/%2e%2E\\.\t./../12/mod_forum/post/7/quiz.h5p`, false],
         [`${url}/pluginfile.php/1/core_h5p/export/..%2F..%2F..%2F12/mod_forum/post/7/quiz.h5p`, false],
+        [`${url}/pluginfile.php?+file=/12/mod_forum/post/7/quiz.h5p&file=/1/core_h5p/export/quiz.h5p`, false],
+        [`${url}/pluginfile.php/12%5Cmod_forum%5Cpost%5C7/core_h5p/export/quiz.h5p`, false],
         [`https://school.example/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
         [`https://school.example%2Fsite@thief.example/site/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],
         [`https://school.example:8443/site/pluginfile.php/1/core_h5p/export/quiz.h5p`, false],

@@ -18,7 +18,7 @@ import { CoreH5PProvider } from './h5p';
 function isCheckedCopy(url: string, site: CoreSite): boolean {
     const file = readSiteAddress(url, site.getURL());
 
-    return file?.kind === 'file' && file.component === 'core_h5p' && file.area === 'export';
+    return file?.kind === 'file' && file.script === 'pluginfile.php' && file.component === 'core_h5p' && file.area === 'export';
 }
 
 /** Has the pool fetch the site's own copy of a package, and makes what it fetched ready to play. */
