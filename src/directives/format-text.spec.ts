@@ -15,6 +15,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { wrapFormulas } from '@addon/filter/mathjaxloader/classes/formula-marker';
 import { provideTesting } from '@testing/providers';
 
 import { CoreFormatTextDirective } from './format-text';
@@ -524,6 +525,15 @@ describe('CoreFormatTextDirective', () => {
             expect(element.querySelector('rect')!.getAttribute('fill')).toBe(
                 `url(#${element.querySelector('linearGradient')!.id})`,
             );
+        });
+
+        it('makes formulas anew that were marked and not typeset yet', async () => {
+            const write = (text: string) => `<p>${text}: \\[a<br>b<br>c\\] and the rest</p>`;
+            await render(write('Before'));
+            wrapFormulas(element, () => ({ element: document.createElement('span') }));
+            await render(write('After'));
+
+            expect(element.textContent).toBe('After: \\[abc\\] and the rest');
         });
 
         it('takes nothing away that somebody watches or selects, and does so afterwards', async () => {

@@ -42,7 +42,7 @@ export class CoreShownText {
                 elements[places.get(made.get(fresh)!)!] = shown.get(old)!;
             };
             const pair = (old: ParentNode, fresh: ParentNode, parent: Element): void => {
-                const known = [...old.children].filter((child) => parent.contains(shown.get(child) ?? null));
+                const known = [...old.children].filter((child) => stands(shown.get(child), parent));
                 for (const [was, is, isSame] of align(known, [...fresh.children])) {
                     const element = made.get(is)!;
                     if (isSame) {
@@ -99,6 +99,23 @@ function read(html: string, elements: Element[]): [DocumentFragment, Map<Element
     const source = CoreHtmlCleaner.cleanToFragment(html);
 
     return [source, new Map([...source.querySelectorAll('*')].map((element, place) => [element, elements[place]]))];
+}
+
+/** The child of a part of the page in which an element stands, if it does. */
+function findTop(element: Element | undefined, page: Element): Element | undefined {
+    let top = element;
+    while (top && top.parentNode !== page) {
+        top = top.parentElement ?? undefined;
+    }
+
+    return top;
+}
+
+/** Whether an element is still in its place, and shares it with no other text, as the lines of a formula do that waits to be typeset. */
+function stands(element: Element | undefined, page: Element): boolean {
+    const top = findTop(element, page);
+
+    return !!top && (top === element || top.textContent === element!.textContent);
 }
 
 /** Finds which elements follow which, in their order, and whether they look the same. Of the others only boxes are told, to look into. */
@@ -173,10 +190,7 @@ function compare(
         const element = kept.get(node);
         if (element) {
             // What was put around it stays too.
-            let top: ChildNode = element;
-            while (top.parentNode !== page) {
-                top = top.parentNode as Element;
-            }
+            const top = findTop(element, page)!;
             removeUntil(top);
             place = top.nextSibling;
             if (node instanceof Element) {
