@@ -49,6 +49,14 @@ describe('A page that a site keeps with others', () => {
         expect(await page!.find('b.html')).toBe(`${site}/assignsubmission_file/submission_files/7/b.html`);
     });
 
+    it.each([`${site}/mod_page/intro/`, 'https://school.example/mod/game/pluginfile.php/5/mod_game/level/7/'])(
+        'finds what lies beside it also in %s',
+        async (area) => {
+            const page = await open(`${area}a%20b.html`);
+            expect(await page!.find('img/c.png')).toBe(`${area}img/c.png`);
+        },
+    );
+
     it.each([
         ['among what somebody keeps for themselves', 'user/private/a%20b.html'],
         ['among what somebody keeps for themselves, in a folder', 'user/private/2024/a%20b.html'],

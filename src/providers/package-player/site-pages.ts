@@ -67,13 +67,20 @@ export class CoreSitePages {
 
 /**
  * The address of the file area in which a file lies. The number in front of its path tells whose files they are, such as which handed-in
- * work, so it belongs to the area. Without one they may be from anybody, as is what people keep for themselves.
+ * work, so it belongs to the area. Without one they may be from anybody, as is what people keep for themselves. Only who makes a course
+ * describes its activities.
  */
 function findArea({ area, component, context, isParameter, item, script, siteUrl }: CoreSiteFileAddress): string | undefined {
-    if (isParameter || item === undefined || !script.endsWith('pluginfile.php') || component.toLowerCase() === 'user') {
+    const isDescription = /^mod_/.test(component) && area === 'intro';
+    if (
+        isParameter ||
+        (item === undefined && !isDescription) ||
+        !script.endsWith('pluginfile.php') ||
+        component.toLowerCase() === 'user'
+    ) {
         return undefined;
     }
-    const place = [context, component, area, String(item)].map(encodeURIComponent).join('/');
+    const place = [context, component, area, ...(item === undefined ? [] : [String(item)])].map(encodeURIComponent).join('/');
 
-    return `${siteUrl}/${script.replace(/pluginfile\.php$/, 'webservice/$&')}/${place}/`;
+    return `${siteUrl}/${script.replace(/^pluginfile/, 'webservice/$&')}/${place}/`;
 }
