@@ -136,7 +136,8 @@ for (const language of languages) {
             await handIn.click();
             await expect(ok).toBeVisible();
             await look('confirmation');
-            await ok.click();
+            // So soon, and in the same place, a tap would count for the second of a double tap.
+            await ok.press('Enter');
             const review = app.locator('page-addon-mod-quiz-review');
             await expect(review).toContainText('Two');
             await look('review');
