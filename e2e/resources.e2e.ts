@@ -119,7 +119,8 @@ test(
         const player = app.locator('video');
         const isPaused = () => player.evaluate((video: HTMLVideoElement) => video.paused);
         await player.evaluate((video: HTMLVideoElement) => {
-            video.loop = true;
+            // What is heard plays on.
+            Object.assign(video, { loop: true, muted: true });
 
             return video.play();
         });

@@ -796,7 +796,7 @@ describe('CoreSite', () => {
     it.each([
         ['/pluginfile.php/5/a/b/7/c.html', '/pluginfile.php/5/a/b/7/c.html?forcedownload=1', true],
         [
-            '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=0&+forcedownload=0#d',
+            '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=0&+forcedownload=0&forcedownload[]=0#d',
             '/%70luginfile.php/5/a/b/7/c.svg?forcedownload=1#d',
             true,
         ],

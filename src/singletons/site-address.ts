@@ -252,9 +252,9 @@ export function toDownload(url: string): string {
     return address.href;
 }
 
-/** The parameters as they were written, but for these. */
+/** The parameters as they were written, but for these, and lists of that name, which would replace them. */
 const withoutParams = (search: string, ...names: string[]): string[] =>
-    readParams(search).flatMap(({ name, written }) => (names.includes(name) ? [] : [written]));
+    readParams(search).flatMap(({ name, written }) => (names.includes(name.replace(/\[.*/s, '')) ? [] : [written]));
 
 /** Whether an address in a site may be that of another one, which lies in a folder of it. */
 export function mayBeOfSiteBelow(url: string, siteUrl: string): boolean {
