@@ -14,6 +14,7 @@ import { PackedPackage } from '../../../player/archive';
 import { CoreH5PDisplayOptions } from '../classes/display-options';
 import { CoreH5PPlaySettings } from '../classes/play-settings';
 import { CoreH5PPlayedContent } from '../classes/played-content';
+import { CoreH5PPluginFileHandler } from './pluginfile-handler';
 import { CoreH5PStorage } from './storage';
 
 /** The texts that the published player scripts ask for. */
@@ -47,6 +48,7 @@ const MAIL = 'h5pmail';
 @Service()
 export class CoreH5PPlayer {
     private readonly storage = inject(CoreH5PStorage);
+    private readonly packages = inject(CoreH5PPluginFileHandler);
     private readonly player = inject(CorePackagePlayer);
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
@@ -73,7 +75,9 @@ export class CoreH5PPlayer {
         trackingUrl = '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreH5PLocalPlay> {
-        const findPackage = async () => this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
+        // A text may name any file, and the pool takes a package that is called "a.zip" for one. Only the site's own copy is checked.
+        const { fileurl = '' } = await this.packages.getDownloadableFile({ fileurl: fileUrl }, siteId);
+        const findPackage = async () => this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileurl));
         const reopen = async () => PackedPackage.open(await (await findPackage()).file());
         const entry = await findPackage();
         const [{ archive, content }, user, site] = await Promise.all([

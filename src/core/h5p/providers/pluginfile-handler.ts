@@ -16,7 +16,7 @@ import { CoreH5PProvider } from './h5p';
 
 /** Whether an address leads to where a site keeps the copies that it has checked and prepared for apps. Nobody else can put one there. */
 function isCheckedCopy(url: string, site: CoreSite): boolean {
-    const file = readSiteAddress(url, site.getURL());
+    const file = readSiteAddress(url.replaceAll('&amp;', '&'), site.getURL());
 
     return file?.kind === 'file' && file.script === 'pluginfile.php' && file.component === 'core_h5p' && file.area === 'export';
 }
