@@ -68,7 +68,7 @@ export function followRows<Row>(
  */
 @Directive({ selector: '[coreRowBlock]', host: { style: 'contain: content; contain-intrinsic-block-size: auto 1000px' } })
 export class CoreRowBlockDirective {
-    /** What its height follows from, such as how many rows it has. When that changes, it is drawn wherever it is. */
+    /** What its height follows from, such as how many rows it has. When that changes, it is drawn also where nobody sees it. */
     readonly coreRowBlock = input.required<number | string>();
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -80,6 +80,10 @@ export class CoreRowBlockDirective {
     constructor() {
         effect(() => {
             this.coreRowBlock();
+            // Browsers draw what is on screen by themselves, and keep what somebody reads there in its place only while its style stays.
+            if (this.host.style.getPropertyValue('content-visibility') && isInWindow(this.host)) {
+                return;
+            }
             this.draw();
             this.widths.unobserve(this.host);
             this.widths.observe(this.host);
@@ -107,4 +111,10 @@ export class CoreRowBlockDirective {
         // Texts are shown a moment after their row.
         this.stay = onIdle(() => this.host.style.setProperty('content-visibility', 'auto'), 1000);
     }
+}
+
+function isInWindow(element: Element): boolean {
+    const { top, bottom, left, right } = element.getBoundingClientRect();
+
+    return bottom > 0 && top < innerHeight && right > 0 && left < innerWidth;
 }
