@@ -212,6 +212,31 @@ describe('CoreHtmlCleaner', () => {
         expect(styles).not.toMatch(/-shadow: \w.*,.*,.*,|--\w+:|count: 9|height.*column|column.*height|columns: 2.*columns: 2/);
     });
 
+    it('looks into drawings that are written into addresses', () => {
+        const wrap = (content: string, start = '') =>
+            `${start}<svg xmlns="http://www.w3.org/2000/svg" xmlns:x="http://www.w3.org/1999/xlink">${content}</svg>`;
+        const uses = Array.from(
+            { length: 8 },
+            (_, index) => `<g id="a${index + 1}">${`<use x:href="#a${index}"/>`.repeat(8)}</g>`,
+        );
+        const bad = wrap(`<rect id="a0"/>${uses.join('')}`);
+        const formula = wrap(`<defs><path id="x" d="M0 0h9"/></defs>${'<use x:href="#x"/>'.repeat(500)}`);
+        const escape = (drawing: string) => `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+        const encode = (drawing: string) => `data:image/svg+xml;charset=utf-8;base64,${btoa(drawing)}`;
+        const show = (address: string) => CoreHtmlCleaner.clean(`<img src="${address}">`);
+
+        for (const write of [escape, encode]) {
+            expect(show(write(formula))).toContain('src="data:');
+            expect(show(write(bad))).toBe('<img>');
+            expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toBe('<img>');
+            expect(show(write(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toBe('<img>');
+            expect(show(write(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('<img>');
+            expect(CoreHtmlCleaner.clean(`<p style="background: url('${write(bad)}')">x</p>`)).toBe('<p>x</p>');
+            expect(CoreHtmlCleaner.clean(`<img srcset="${write(bad)} 1x">`)).toBe('<img>');
+        }
+        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('<img>');
+    });
+
     it('keeps what authors use of all this', () => {
         const drawing =
             '<svg id="Layer_1"><defs><clipPath id="c"><path d="M0 0h9"></path></clipPath><linearGradient id="g"><stop></stop></linearGradient>' +

@@ -6,6 +6,7 @@ import { isStoredFileUrl } from '@device/stored-files';
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
 import { limitEffects } from './html-effects';
+import { leaveOutCostlyPictures } from './html-pictures';
 import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './html-references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
 
@@ -171,6 +172,7 @@ export class CoreHtmlCleaner {
                 if (node.nodeName === 'BODY') {
                     const text = node as Element;
                     limitEffects(text);
+                    leaveOutCostlyPictures(text);
                     drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
                 }
             });

@@ -13,7 +13,7 @@ const MAX_COLUMNS = 6;
 const LIMITS_HEIGHT = ['all', 'aspect-ratio', 'block-size', 'contain', 'height', 'max-block-size', 'max-height', 'position'];
 
 /** How many parts of drawings are drawn again because others refer to them. Four million take a quarter of a minute. */
-const MAX_REPEATED = 100_000;
+export const MAX_REPEATED = 100_000;
 
 /** Only texts with such words in their styles can cost much. Words may be written with escapes. */
 const HAS_EFFECTS = /filter|shadow|column|--|\\/i;
@@ -82,7 +82,7 @@ function findAround(element: Element, filters: ReadonlyMap<Element, number>): nu
 const isStretched = (element: Element): boolean =>
     !!element.parentElement?.closest('[style*="flex" i], [style*="grid" i], [style*="column" i], [style*="\\\\"]');
 
-function countRepeated(text: Element): number {
+export function countRepeated(text: Element): number {
     const targets = Map.groupBy(text.querySelectorAll('svg [id]'), ({ id }) => id);
     const costs = new Map<string, number>();
     const countIn = (element: Element): number => {
