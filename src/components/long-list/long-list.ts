@@ -18,6 +18,7 @@ import {
 
 import { whenIdle } from '@singletons/idle';
 
+import { CorePlaceKeeper } from './place-keeper';
 import { CoreRowBlockDirective, followRows, ROWS_OF_BLOCK } from './row-blocks';
 
 /** How many rows are made at once: enough for a large screen, few enough not to be felt, and a whole block, which is laid out once then. */
@@ -94,6 +95,9 @@ export class CoreLongListComponent<Item> {
 
     constructor() {
         this.destroyRef.onDestroy(() => this.tellGrowing(false));
+        if (!CSS.supports('overflow-anchor', 'auto')) {
+            afterNextRender(() => this.keepPlace());
+        }
         effect(() => {
             const start = Math.max(0, this.start());
             // Rows that are there stay: somebody may be writing in one.
@@ -122,8 +126,16 @@ export class CoreLongListComponent<Item> {
             await (this.to() < this.items().length ? this.growDown() : this.growUp());
         }
         this.tellGrowing(false);
-        // From now on rows only change their height, which browsers see to themselves.
+        // From now on rows only change their height, which browsers or the keeper see to.
         this.scroller?.style.removeProperty('overflow-anchor');
+    }
+
+    private keepPlace(): void {
+        const content = this.host.closest('ion-content');
+        if (content) {
+            const keeper = new CorePlaceKeeper(this.host, content);
+            this.destroyRef.onDestroy(() => keeper.stop());
+        }
     }
 
     private tellGrowing(isGrowing: boolean): void {
