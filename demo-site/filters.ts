@@ -26,16 +26,12 @@ export const showFaces = (html: string): string =>
         '<img class="icon emoticon" alt="smile" title="smile" src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">',
     );
 
-/** Puts players into boxes, under a name that is another one in each answer. */
-const placePlayers = (html: string): string =>
-    html.replace(
-        /<(video|audio)\b(?![^>]*\bid=)([^>]*)>([\s\S]*?)<\/\1>/g,
-        (_, tag: string, attributes: string, content: string) =>
-            `<div class="mediaplugin mediaplugin_videojs"><${tag} id="id_videojs_${crypto.randomUUID()}_1"${attributes}>${content}</${tag}></div>`,
-    );
+/** Gives players a name, which is another one in each answer. */
+const namePlayers = (html: string): string =>
+    html.replace(/<(?:video|audio)\b(?![^>]*\bid=)/g, (tag) => `${tag} id="id_videojs_${crypto.randomUUID()}_1"`);
 
 export const applyFilters = (html: string, lang: string): string =>
-    placePlayers(showFaces(markFormulas(chooseLanguage(html, lang))));
+    namePlayers(showFaces(markFormulas(chooseLanguage(html, lang))));
 
 export const escapeHtml = (text: string): string =>
     text.replace(/[&<>"']/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' })[sign]!);

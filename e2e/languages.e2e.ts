@@ -136,8 +136,7 @@ for (const language of languages) {
             await handIn.click();
             await expect(ok).toBeVisible();
             await look('confirmation');
-            // So soon, and in the same place, a tap would count for the second of a double tap.
-            await ok.press('Enter');
+            await ok.click();
             const review = app.locator('page-addon-mod-quiz-review');
             await expect(review).toContainText('Two');
             await look('review');

@@ -78,6 +78,7 @@ export const test = base.extend<FlowFixtures>({
         });
         await useDemoSite(context, site);
         await keepAppOnDemand(context);
+        await readQuickly(context);
         const findLeaks = await watchSecrets(context, site);
         const violations = await watchPolicy(context);
         const rawNames = await watchNames(context, baseURL!);
@@ -105,6 +106,21 @@ export const packagesPlay = {
     baseURL: async ({ baseURL }: { baseURL?: string }, use: (baseURL: string) => Promise<void>) =>
         use(baseURL!.replace('//localhost', '//quenlark.localhost')),
 };
+
+/**
+ * Flows answer a question sooner than anybody can read it, and their tap may fall where the one before fell. That the app would take for a
+ * double tap. Whoever has typed something since has seen what is there: so that is what it is told, unless `window.isHasty` is set.
+ */
+async function readQuickly(context: BrowserContext): Promise<void> {
+    await context.addInitScript(() => {
+        for (const kind of ['Alert', 'ActionSheet', 'Popover', 'Modal']) {
+            document.addEventListener(
+                `ion${kind}DidPresent`,
+                () => 'isHasty' in window || document.dispatchEvent(new Event('input')),
+            );
+        }
+    });
+}
 
 /** Notes which scripts the policy of the app's page kept from running. */
 async function watchPolicy(context: BrowserContext): Promise<string[]> {

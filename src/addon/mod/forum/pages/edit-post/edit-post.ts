@@ -19,6 +19,9 @@ import { AddonModForumWritingComponent } from '../../components/writing/writing'
 import { AddonModForumHelperProvider, AddonModForumOriginal } from '../../providers/forum-helper';
 import { AddonModForumData, AddonModForumPost } from '../../providers/records';
 
+/** What people type into. */
+const FIELDS = 'input, textarea, [contenteditable=true]';
+
 /** Changes a post that the site has. It stays open until the site has taken the change, and hands back whether it did. */
 @Component({
     selector: 'page-addon-mod-forum-edit-post',
@@ -87,7 +90,8 @@ export class AddonModForumEditPostPage implements OnInit {
     constructor() {
         effect(() => {
             const writing = this.writing();
-            void this.modal.entered.then(() => writing?.focus());
+            // Whoever is quick is writing the subject already.
+            void this.modal.entered.then(() => document.activeElement?.matches(FIELDS) || writing?.focus());
         });
     }
 
