@@ -123,6 +123,8 @@ test('a teacher reads an essay while commenting on it, returns it, and finds bot
     await comment.click();
     await app.keyboard.type(' two quotes');
     await form.getByRole('button', { name: 'Done', exact: true }).click();
+    await expect(form).toHaveCount(0);
+    await expect(review.getByText('Please add two quotes')).toBeVisible();
     await review.getByLabel('Allow another attempt').check();
     await review.getByRole('button', { name: 'Done', exact: true }).click();
     await expect(app.getByText('The student can hand in again.')).toBeVisible();
