@@ -25,6 +25,19 @@ async function read(app: Page, site: RunningDemoSite, html: string, reader: Demo
     await followLink(app, `${site.url}/mod/forum/discuss.php?d=${discussionid}`, app.getByText('Nice?'));
 }
 
+/** What can be read in the page and all its frames. */
+const readFrames = async (app: Page) =>
+    (
+        await Promise.all(
+            app.frames().map((frame) =>
+                frame
+                    .locator('body')
+                    .innerText()
+                    .catch(() => ''),
+            ),
+        )
+    ).join(' ');
+
 test('a package in a post brings no programs into those of the site', async ({ app, site }) => {
     const more = { 'Demo.Kit-1.0/kit.js': 'addEventListener("load", () => document.body.append("Forged"));' };
     const forged = buildPackage('Forged', ['Demo.Choice'], choice('?', { Yes: true }), { kitPatch: 99, more });
@@ -45,19 +58,8 @@ test('a package in a post brings no programs into those of the site', async ({ a
         .toBe('downloaded');
 
     await openActivity(app, site, 'What pulls the water?');
-    const readFrames = async () =>
-        (
-            await Promise.all(
-                app.frames().map((frame) =>
-                    frame
-                        .locator('body')
-                        .innerText()
-                        .catch(() => ''),
-                ),
-            )
-        ).join(' ');
-    await expect.poll(readFrames).toMatch(/Forged|The moon/);
-    expect(await readFrames()).not.toContain('Forged');
+    await expect.poll(() => readFrames(app)).toMatch(/Forged|The moon/);
+    expect(await readFrames(app)).not.toContain('Forged');
 });
 
 test('a handed-in page reads no work of others', async ({ app, site }) => {
@@ -75,17 +77,6 @@ test('a handed-in page reads no work of others', async ({ app, site }) => {
     );
     await read(app, site, `<a href="${page.replace('/71/', '/x/../71/')}">Sketch</a>`, 'teacher');
     await app.getByRole('link', { name: 'Sketch' }).click();
-    const readPage = async () =>
-        (
-            await Promise.all(
-                app.frames().map((frame) =>
-                    frame
-                        .locator('body')
-                        .innerText()
-                        .catch(() => ''),
-                ),
-            )
-        ).join(' ');
-    await expect.poll(readPage).toContain('Read: ');
-    expect(await readPage()).toContain('Read: .');
+    await expect.poll(() => readFrames(app)).toContain('Read: ');
+    expect(await readFrames(app)).toContain('Read: .');
 });

@@ -2,25 +2,13 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, EXAM_TIME, getAttempt } from './exams.ts';
+import { EXAM, EXAM_TIME, getAttempt, openExam, player } from './exams.ts';
 import { expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
 
-const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
 const refused = (app: Page) => app.locator('page-core-course-module-index core-refused-work');
-
-async function open(app: Page, site: RunningDemoSite, button: string): Promise<void> {
-    const quiz = await openActivity(app, site, EXAM);
-    await quiz.getByRole('button', { name: button }).click();
-    const form = app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' });
-    await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
-    if (await form.isVisible()) {
-        await form.click();
-    }
-    await expect(player(app).getByRole('timer')).toBeVisible();
-}
 
 /** What the site shows of the exam: while it is taken, or afterwards. */
 async function read(site: RunningDemoSite, page = 0): Promise<string> {
@@ -40,7 +28,7 @@ async function read(site: RunningDemoSite, page = 0): Promise<string> {
 async function answerWithoutLine(app: Page, site: RunningDemoSite): Promise<void> {
     site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1 } });
     await logInAs(app, site);
-    await open(app, site, 'Start the quiz');
+    await openExam(app, site, 'Start the quiz');
     await app.evaluate(() => void (appProvider.forceOffline = true));
     await player(app).getByRole('textbox').fill('Reef knot');
     await player(app).getByLabel('Bowline').check();
@@ -69,7 +57,7 @@ test('what was typed without a line reaches the site when the app is back, and t
     await start(again);
     // Nobody has opened the exam yet.
     await expect.poll(() => read(site)).toContain('Reef knot');
-    await open(again, site, 'Go on with your attempt');
+    await openExam(again, site, 'Go on with your attempt');
     await expect(player(again).getByRole('textbox')).toHaveValue('Reef knot');
     await expect(player(again).getByLabel('Bowline')).toBeChecked();
     await player(again).getByRole('button', { name: 'Next' }).click();
@@ -129,7 +117,7 @@ for (const isOnlySaved of [true, false]) {
 test('a photo on its way up, and the text beside it, are in the essay after the app was closed', async ({ app, site }) => {
     site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1 } });
     await logInAs(app, site);
-    await open(app, site, 'Start the quiz');
+    await openExam(app, site, 'Start the quiz');
     await player(app).getByRole('button', { name: 'Next' }).click();
     await expect(player(app).getByText('Draw your course')).toBeVisible();
     site.control.fail('silence', '/webservice/upload.php');
@@ -144,7 +132,7 @@ test('a photo on its way up, and the text beside it, are in the essay after the 
     const again = await closeApp(app);
     site.control.behave();
     await start(again);
-    await open(again, site, 'Go on with your attempt');
+    await openExam(again, site, 'Go on with your attempt');
     await expect(player(again).getByText('chart.jpg')).toBeVisible();
     await expect(player(again).getByRole('textbox')).toHaveValue('North, for the wind.');
 });

@@ -1,26 +1,13 @@
 import type { Browser, Page, Route } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, letTimeEnd } from './exams.ts';
+import { EXAM, letTimeEnd, openExam, player } from './exams.ts';
 import { dialog, expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
 
 const ROPES = 1;
 const DRAWING = 2;
 
-const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
 const next = (app: Page) => player(app).getByRole('button', { name: 'Next' });
-
-async function open(app: Page, site: RunningDemoSite, button: string): Promise<void> {
-    const quiz = await openActivity(app, site, EXAM);
-    await quiz.getByRole('button', { name: button }).click();
-    // A time limit is a thing to agree to.
-    const form = app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' });
-    await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
-    if (await form.isVisible()) {
-        await form.click();
-    }
-    await expect(player(app).getByRole('timer')).toBeVisible();
-}
 
 async function openOtherDevice(browser: Browser, site: RunningDemoSite): Promise<Page> {
     const context = await browser.newContext();
@@ -70,7 +57,7 @@ async function startByClock(page: Page, site: RunningDemoSite): Promise<void> {
     await page.goto('/');
     await page.getByRole('button', { name: 'Skip' }).click();
     await logInAs(page, site);
-    await open(page, site, 'Start the quiz');
+    await openExam(page, site, 'Start the quiz');
 }
 
 test('a device that was left behind takes nothing back that was answered on another', async ({ page, site, browser }) => {
@@ -78,7 +65,7 @@ test('a device that was left behind takes nothing back that was answered on anot
     await player(page).getByLabel('Bowline').check();
 
     const phone = await openOtherDevice(browser, site);
-    await open(phone, site, 'Go on with your attempt');
+    await openExam(phone, site, 'Go on with your attempt');
     await player(phone).getByRole('textbox').fill('Reef knot');
     await next(phone).click();
     await expect(player(phone).getByText('Draw your course')).toBeVisible();
@@ -109,7 +96,7 @@ test('an older answer that could not be saved in time gives way to a newer one o
     await player(page).getByLabel('Bowline').check();
 
     const phone = await openOtherDevice(browser, site);
-    await open(phone, site, 'Go on with your attempt');
+    await openExam(phone, site, 'Go on with your attempt');
     await player(phone).getByRole('textbox').fill('Reef knot');
     await next(phone).click();
     await expect(player(phone).getByText('Draw your course')).toBeVisible();
@@ -133,7 +120,7 @@ test('what is typed to the last second is marked, on a site that is slow, loses 
     const [delay, timelimit] = isFull ? [20_000, 120] : [1500, 30];
     site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit } });
     await logInAs(app, site);
-    await open(app, site, 'Start the quiz');
+    await openExam(app, site, 'Start the quiz');
     site.control.slow(delay);
     site.control.fail('truncated', '/webservice/rest/server.php', Infinity, 3);
 
@@ -284,7 +271,7 @@ test('a photo is in the essay as soon as it is up, also if the phone was locked 
 }) => {
     site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 3600 } });
     await logInAs(app, site);
-    await open(app, site, 'Start the quiz');
+    await openExam(app, site, 'Start the quiz');
     await next(app).click();
     await expect(player(app).getByText('Draw your course')).toBeVisible();
     const count = () => site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
@@ -299,7 +286,7 @@ test('a photo is in the essay as soon as it is up, also if the phone was locked 
     });
     await expect.poll(count).toBeGreaterThan(before);
     await app.reload();
-    await open(app, site, 'Go on with your attempt');
+    await openExam(app, site, 'Go on with your attempt');
     await expect(player(app).getByText('chart.jpg')).toBeVisible();
 });
 
@@ -338,11 +325,11 @@ for (const goesOn of [false, true]) {
         await page.getByRole('button', { name: 'Skip' }).click();
         await logInAs(page, site);
         site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1 } });
-        await open(page, site, 'Start the quiz');
+        await openExam(page, site, 'Start the quiz');
         await next(page).click();
         await expect(player(page).getByText('Draw your course')).toBeVisible();
         const phone = await openOtherDevice(browser, site);
-        await open(phone, site, 'Go on with your attempt');
+        await openExam(phone, site, 'Go on with your attempt');
         await expect(player(phone).getByText('Draw your course')).toBeVisible();
 
         const count = (name: string) => site.control.requests().filter(({ functions }) => functions.includes(name)).length;

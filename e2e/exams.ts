@@ -3,6 +3,7 @@ import { expect, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { attemptsOf } from '../demo-site/ws/mod_quiz/attempts.ts';
+import { openActivity } from './support.ts';
 
 export const EXAM = 'The skipper’s exam';
 /** Seconds. */
@@ -52,4 +53,19 @@ export function readAttempt({ control }: RunningDemoSite): { state: string; star
         .at(-1)!;
 
     return { state, started, answers: slots.flatMap(({ answers, saved }) => Object.values(saved ?? answers)) };
+}
+
+export const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
+
+/** Opens the exam with one of the buttons of its page. */
+export async function openExam(app: Page, site: RunningDemoSite, button: string): Promise<void> {
+    const quiz = await openActivity(app, site, EXAM);
+    await quiz.getByRole('button', { name: button }).click();
+    // A time limit is a thing to agree to.
+    const form = app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' });
+    await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
+    if (await form.isVisible()) {
+        await form.click();
+    }
+    await expect(player(app).getByRole('timer')).toBeVisible();
 }

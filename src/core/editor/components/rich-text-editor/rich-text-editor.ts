@@ -33,7 +33,7 @@ import { CoreEditorPictures } from '../../classes/pictures';
 import { CoreEditorAsideComponent } from '../aside/aside';
 import { CoreEditorToolbarComponent } from './toolbar';
 
-const FIELDS = 'input, textarea, select, [contenteditable=true]';
+export const FIELDS = 'input, textarea, select, [contenteditable=true]';
 
 /** Edits the HTML text of a form control, as people see it or as its source. */
 @Component({

@@ -7,6 +7,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { FIELDS } from '@core/editor/components/rich-text-editor/rich-text-editor';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreModalRef } from '@navigation/modals';
@@ -18,9 +19,6 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
 import { AddonModForumHelperProvider, AddonModForumOriginal } from '../../providers/forum-helper';
 import { AddonModForumData, AddonModForumPost } from '../../providers/records';
-
-/** What people type into. */
-const FIELDS = 'input, textarea, [contenteditable=true]';
 
 /** Changes a post that the site has. It stays open until the site has taken the change, and hands back whether it did. */
 @Component({
