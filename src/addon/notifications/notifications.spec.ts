@@ -11,6 +11,7 @@ import { DeviceInformation } from '@device/information';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -237,6 +238,35 @@ describe('Notifications', () => {
         await tap({ appurl: 'intent://pay#Intent;end', appurlopenin: 'browser' });
         await vi.waitUntil(() => goTo.mock.calls.length);
         expect([opened.mock.calls.length, goTo.mock.lastCall?.[0].page]).toEqual([1, 'AddonNotificationsListPage']);
+    });
+
+    it('say in the list, too, who sent them and which course they are about, as their pushes do', async () => {
+        const siteId = await logIn(site.url);
+        const record = { id: 1, useridfrom: 3, timecreated: 1, fullmessagehtml: '<p>It ends on Friday.</p>' };
+        const [learner, teacher] = await TestBed.inject(AddonNotificationsProvider).formatNotificationsData(
+            [
+                { ...record, contexturl: `${site.url}/course/view.php?id=7` },
+                { ...record, contexturl: `${site.url}/user/index.php?id=8` },
+            ],
+            false,
+            siteId,
+        );
+        expect([learner.userfromid, learner.courseid, teacher.courseid]).toEqual([3, 7, 8]);
+    });
+
+    it('say why they can not be opened', async () => {
+        const delegate = TestBed.inject(CorePushNotificationsDelegate);
+        const showError = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal').mockResolvedValue(undefined);
+        const reason = new Error('It was deleted.');
+        delegate.registerClickHandler({
+            name: 'Fails',
+            priority: 1000,
+            handles: () => true,
+            handleClick: () => Promise.reject(reason),
+        });
+        await delegate.open({ notif: 1 });
+        await vi.waitUntil(() => showError.mock.calls.length);
+        expect(showError.mock.lastCall).toEqual([reason]);
     });
 
     it.each([

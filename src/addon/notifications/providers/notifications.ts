@@ -163,10 +163,11 @@ export class AddonNotificationsProvider {
 
         return Promise.all(
             notifications.map(async (notification) => {
-                const { id, useridfrom, timecreated, subject, component, fullmessagehtml } = notification;
+                const { id, useridfrom, timecreated, subject, component, contexturl, fullmessagehtml } = notification;
                 const { smallmessage = '', fullmessage = '' } = notification;
                 const customdata = this.readCustomData(notification.customdata);
-                const courseId = Number(customdata?.['courseid']) || notification.courseid || findCourseId(fullmessagehtml);
+                const courseId =
+                    Number(customdata?.['courseid']) || notification.courseid || findCourseId(`${fullmessagehtml} ${contexturl}`);
                 const record: AddonNotificationsRecord = Object.assign(notification, {
                     key: hasLastingIds ? id : JSON.stringify([useridfrom, timecreated, subject, fullmessage]),
                     customdata,
@@ -174,6 +175,7 @@ export class AddonNotificationsProvider {
                     brelvocomponent: component,
                     notification: 1 as const,
                     notif: 1 as const,
+                    userfromid: useridfrom,
                     ...(read === undefined ? {} : { read }),
                     ...(courseId ? { courseid: courseId } : {}),
                 });
@@ -346,10 +348,10 @@ export class AddonNotificationsProvider {
     }
 }
 
-function findCourseId(html = ''): number | undefined {
-    const [, id = ''] = /course\/view\.php\?id=([^"]*)/.exec(html) ?? [];
+function findCourseId(text: string): number | undefined {
+    const [, id] = /(?:course\/view|user\/index)\.php\?id=(\d+)/.exec(text) ?? [];
 
-    return Number.parseInt(id, 10) || undefined;
+    return Number(id) || undefined;
 }
 
 export class AddonNotifications extends makeSingleton(AddonNotificationsProvider) {}

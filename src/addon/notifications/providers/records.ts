@@ -32,6 +32,8 @@ export type AddonNotificationsRecord = Omit<AddonNotificationsSiteRecord, 'custo
     brelvocomponent?: string;
     notification: 1;
     notif: 1;
+    /** The sender, as pushes name them. */
+    userfromid?: number;
     profileimageurlfrom?: string;
     /** Set when the site was told that it was read, while the list still shows it as new. */
     isMarkedRead?: boolean;

@@ -4,6 +4,7 @@ import { EMPTY, Observable, Subject } from 'rxjs';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /** A notification that came to the device, as features get it. */
 export interface CorePushNotificationsNotificationData {
@@ -40,6 +41,7 @@ export interface CorePushNotificationsClickHandler {
 /** Finds the feature that opens a notification which the user tapped. */
 @Service()
 export class CorePushNotificationsDelegate {
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePushNotificationsDelegate');
     private readonly sites = inject(CoreSitesProvider);
     private readonly clickHandlers = new Map<string, CorePushNotificationsClickHandler>();
@@ -88,7 +90,8 @@ export class CorePushNotificationsDelegate {
                 return result.status === 'fulfilled' && result.value;
             })
             .sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
-        void best?.handleClick(notification, nav);
+        const open = async () => best?.handleClick(notification, nav);
+        void open().catch((error) => this.domUtils.showErrorModal(error));
     }
 
     async isFeatureDisabled(handler: CorePushNotificationsClickHandler, siteId?: string): Promise<boolean> {
