@@ -777,6 +777,8 @@ describe('CoreSite', () => {
         const url = `${siteUrl}/my?a=b&c`;
         // Nobody is logged in for a page of somebody who only has a folder there.
         const others = ['~mallory/', '%7Emallory/a.html', 'x%2f~mallory/'].map((page) => `${siteUrl}/${page}`);
+        // Nor where the account's token would go to an app that a link names.
+        others.push(...['admin/tool', '/l%6Fcal'].map((folder) => `${siteUrl}/${folder}/mobile/launch.php?urlscheme=mallory`));
         for (const page of [...others, 'https://other.example/', siteUrl.replace('//', '//mallory@')]) {
             await expect(site.getAutoLoginUrl(page, false)).resolves.toBe(page);
         }

@@ -18,6 +18,9 @@ const FUNCTION = 'tool_mobile_get_autologin_key';
 /** Those of plug-ins may show a file whatever they are asked. */
 const OWN_SCRIPTS = ['pluginfile.php', 'draftfile.php'];
 
+/** Gives the account's token to the app that its address names, which may be anybody's. */
+const TOKEN_PAGE = /^(?:admin\/tool|local)\/mobile\/launch\.php(?:\/|$)/i;
+
 interface AutoLoginKey {
     autologinurl?: string;
     key?: string;
@@ -74,7 +77,10 @@ export class CoreSiteAutoLogin {
     private isOwn(url: string): boolean {
         const address = readSiteAddress(url, this.site.getURL());
 
-        return address?.kind === 'page' || (address?.kind === 'file' && OWN_SCRIPTS.includes(address.script));
+        return (
+            (address?.kind === 'page' && !TOKEN_PAGE.test(address.path)) ||
+            (address?.kind === 'file' && OWN_SCRIPTS.includes(address.script))
+        );
     }
 
     /**
