@@ -234,32 +234,43 @@ test('what is typed on a page is still there when the app was stopped, until it 
     await expect(form.getByRole('radio', { name: 'Yes', exact: true })).toBeChecked();
 });
 
-test('a page that lay open does not undo what was answered elsewhere meanwhile', async ({ app, site }) => {
-    await app.clock.install();
-    await logInAs(app, site);
-    const form = await startAnswering(app, site);
-    await form.getByText('Yes').click();
-    await next(form);
-    const home = form.getByRole('textbox', { name: 'Where do you live?' });
-    await expect(home).toHaveValue('');
-    const year = form.getByRole('combobox', { name: 'Your year' });
-    await year.selectOption('Year 8');
+for (const [how, isOffline] of [
+    ['lay open', false],
+    ['was opened without a connection', true],
+] as const) {
+    test(`a page that ${how} does not undo what was answered elsewhere meanwhile`, async ({ app, site, context }) => {
+        await app.clock.install();
+        await logInAs(app, site);
+        const form = await startAnswering(app, site);
+        await form.getByText('Yes').click();
+        await next(form);
+        const home = form.getByRole('textbox', { name: 'Where do you live?' });
+        await expect(home).toHaveValue('');
+        if (isOffline) {
+            await form.getByRole('button', { name: 'Back' }).click();
+            await goOffline(app);
+            await screen(app, 'course-module-index').getByRole('button', { name: 'Go on answering' }).click();
+            await expect(home).toHaveValue('');
+        }
+        const year = form.getByRole('combobox', { name: 'Your year' });
+        await year.selectOption('Year 8');
 
-    const feedbackid = await findFeedback(site, TRIP);
-    const { items } = (await site.control.act('student', 'mod_feedback_get_page_items', { feedbackid, page: 1 })) as {
-        items: { id: number }[];
-    };
-    const responses = [{ name: `textfield_${items[0].id}`, value: 'On a boat' }];
-    await site.control.act('student', 'mod_feedback_process_page', { feedbackid, page: 1, responses, goprevious: 1 });
-    await app.clock.fastForward('10:00');
-    await next(form);
-    await expect(dialog(app)).toContainText('Newer answers were given elsewhere.');
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
-    await expect(home).toHaveValue('On a boat');
-    await expect(year).toHaveValue('1');
-    await next(form);
-    await expect(home).toBeHidden();
-});
+        const feedbackid = await findFeedback(site, TRIP);
+        const { items } = (await site.control.act('student', 'mod_feedback_get_page_items', { feedbackid, page: 1 })) as {
+            items: { id: number }[];
+        };
+        const responses = [{ name: `textfield_${items[0].id}`, value: 'On a boat' }];
+        await site.control.act('student', 'mod_feedback_process_page', { feedbackid, page: 1, responses, goprevious: 1 });
+        await (isOffline ? context.setOffline(false) : app.clock.fastForward('10:00'));
+        await next(form);
+        await expect(dialog(app)).toContainText('Newer answers were given elsewhere.');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(home).toHaveValue('On a boat');
+        await expect(year).toHaveValue('1');
+        await next(form);
+        await expect(home).toBeHidden();
+    });
+}
 
 test('who has answered without a name sees what everybody did, as charts that can be read too', async ({ app, site }) => {
     await logInAs(app, site);

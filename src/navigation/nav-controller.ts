@@ -136,6 +136,11 @@ export class NavController {
         });
     }
 
+    /** Has a page go that is done with. Beside a list there is nothing to go back to, so its place is empty then. */
+    async close(page: NavPage): Promise<boolean> {
+        return (await this.leave(page)) || (this.stack()[0] === page && this.setRoot('CoreSplitViewPlaceholderPage'));
+    }
+
     /** Goes back to a page further down: the record itself, its place from 0, or the topmost of a name. */
     popTo(target: NavPage | number | string, options: NavOptions = {}): Promise<boolean> {
         return this.run(async () => {

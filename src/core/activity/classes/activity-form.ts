@@ -236,14 +236,13 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private async leave(isSent: boolean): Promise<void> {
         this.editing?.end();
         this.editing = undefined;
-        if (this.screen.isGone || (await this.nav.leave(this.page))) {
+        if (this.screen.isGone) {
             return;
         }
-        if (this.modal) {
+        if (!this.modal) {
+            await this.nav.close(this.page);
+        } else if (!(await this.nav.leave(this.page))) {
             await this.modal.dismiss(isSent);
-        } else {
-            // Beside a list there is nothing to go back to. What was written must not stay open as if it were new.
-            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
         }
     }
 

@@ -278,10 +278,7 @@ export class AddonCalendarEditEventPage implements OnInit {
 
     private async close(): Promise<void> {
         this.editing?.end();
-        // Beside a list there is nothing to go back to. What was saved must not stay open as if it were new.
-        if (!(await this.nav.leave(this.page))) {
-            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
-        }
+        await this.nav.close(this.page);
     }
 
     private hasChanged(): boolean {

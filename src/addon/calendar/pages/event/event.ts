@@ -212,9 +212,7 @@ export class AddonCalendarEventPage implements OnInit {
 
     private async leaveDeleted(): Promise<void> {
         this.domUtils.showToast('addon.calendar.eventcalendareventdeleted', true, 3000, '', false);
-        if (!(await this.nav.leave(this.page))) {
-            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
-        }
+        await this.nav.close(this.page);
     }
 
     @CoreReads()

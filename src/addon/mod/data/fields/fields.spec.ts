@@ -105,10 +105,14 @@ describe('Fields of databases', () => {
 
     it('keep the pictures of a text', () => {
         const { field, handler } = create('textarea');
-        const files = [{ filename: 'a b.png', fileurl: 'https://site/webservice/pluginfile.php/1/mod_data/content/3/a%20b.png' }];
-        const original = { ...content('<p><img src="@@PLUGINFILE@@/a%20b.png"></p>', '1'), files };
+        const fileurl = 'https://site/webservice/pluginfile.php/1/mod_data/content/3/sea/a%20b.png';
+        const files = [{ filename: 'a b.png', filepath: '/sea/', fileurl }];
+        const original = { ...content('<p><img src="@@PLUGINFILE@@/sea/a%20b.png"></p>', '1'), files };
         const form = handler.getFormValues(field, original);
         expect(form['f_7']).toContain('https://site/');
-        expect(handler.getFieldEditData(field, form, original)['']).toBe(original.content);
+        expect(handler.getFieldEditData(field, form, original)).toMatchObject({
+            '': original.content,
+            itemid: { online: files },
+        });
     });
 });

@@ -168,7 +168,7 @@ export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
         return {
             '': (isHtml ? this.text.htmlIsBlank(html) : !html.trim()) ? '' : html,
             content1: format,
-            itemid: { online: files.map(({ filename, fileurl }) => ({ filename, fileurl })), offline: 0 },
+            itemid: { online: files.map(({ filename, filepath, fileurl }) => ({ filename, filepath, fileurl })), offline: 0 },
         };
     }
 

@@ -126,7 +126,10 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly navPage = inject(NAV_PAGE);
     protected readonly screen = new CoreContentScreen(
-        (tellAge) => tellAge(),
+        (tellAge) => {
+            this.readAt = 0;
+            tellAge();
+        },
         ({ component }) => component === AddonModFeedbackProvider.COMPONENT,
     );
     private readonly offline = inject(AddonModFeedbackOfflineProvider);
@@ -479,7 +482,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     ): void {
         items.filter((item) => typed.has(Number(item.id))).forEach((item) => (item.rawValue = typed.get(Number(item.id))));
         this.original = original;
-        this.readAt = Date.now();
+        this.readAt = this.app.isOnline() ? Date.now() : 0;
         this.items.set(this.getForm(items));
     }
 
