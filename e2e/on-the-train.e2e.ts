@@ -1,7 +1,8 @@
 import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreCourseProvider } from '@core/course/providers/course';
-import type { CoreFilepoolProvider } from '@providers/filepool';
+import type { CoreFilepoolStore } from '@providers/filepool/store';
+import type { CoreSitesProvider } from '@providers/sites';
 
 import { Crawl } from './crawl.ts';
 import { offerServices } from './services.ts';
@@ -55,14 +56,15 @@ test('a large course that was never opened is downloaded from the list, opens wh
     await expect(courseButton(app).first()).toBeVisible();
     const { freed, shown } = await app.evaluate(async (courseId) => {
         const delegate = findService<CoreCourseModulePrefetchDelegate>('getModulesDownloadedSize');
-        const filepool = findService<CoreFilepoolProvider>('getTotalSize');
+        const filepool = findService<CoreFilepoolStore>('getTotalSize');
+        const siteId = findService<CoreSitesProvider>('getCurrentSiteId').getCurrentSiteId();
         const courses = findService<CoreCourseProvider>('getSectionsModules');
         const modules = courses.getSectionsModules(await courses.getSections(courseId));
         const shown = await delegate.getModulesDownloadedSize(modules, courseId);
-        const total = await filepool.getTotalSize(undefined);
+        const total = await filepool.getTotalSize(siteId);
         await findService<CoreCourseHelperProvider>('deleteCourseFiles').deleteCourseFiles(courseId);
 
-        return { freed: total - (await filepool.getTotalSize(undefined)), shown };
+        return { freed: total - (await filepool.getTotalSize(siteId)), shown };
     }, COURSE);
     expect(shown).toBeGreaterThan(100_000);
     expect(freed).toBe(shown);

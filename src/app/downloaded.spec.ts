@@ -20,7 +20,8 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { DeviceDatabases } from '@device/databases';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -120,12 +121,19 @@ describe('What was downloaded opens without a network', () => {
     );
 
     it('a page with a picture that is gone, by itself and without a warning', async () => {
-        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const fileLists = TestBed.inject(CoreFilepoolLists);
         const module = await tests.getModule('Why there are tides');
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const files = await delegate.getModuleFiles(module, module.course!);
         const gone = { fileurl: `${tests.site.url}/webservice/pluginfile.php/1/mod_page/content/1/gone.png` };
-        const download = (list: CoreWSExternalFile[]) => filepool.downloadPackage(tests.siteId, list, 'bvaModPage', module.id);
+        const download = (list: CoreWSExternalFile[]) =>
+            fileLists.downloadOrPrefetchPackage({
+                siteId: tests.siteId,
+                files: list,
+                prefetch: false,
+                component: 'bvaModPage',
+                componentId: module.id,
+            });
 
         await expect(download([gone])).rejects.toBeDefined();
         await download([...files, gone]);
@@ -142,17 +150,17 @@ describe('What was downloaded opens without a network', () => {
 
     it('and frees of several activities what it says of them together, although they show the same picture', async () => {
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const fileStore = TestBed.inject(CoreFilepoolStore);
         const folder = await tests.getModule('A folder');
         const [{ fileurl }] = await delegate.getModuleFiles(folder, folder.course!);
         tests.site.control.addToTexts(`<img src="${fileurl}">`);
         const modules = [await prefetch('A glossary'), await prefetch('A content package'), await prefetch('A folder')];
         const size = await delegate.getModulesDownloadedSize(modules, folder.course!);
-        const total = await filepool.getTotalSize(tests.siteId);
+        const total = await fileStore.getTotalSize(tests.siteId);
         await Promise.all(modules.map((module) => delegate.removeModuleFiles(module, folder.course!)));
 
         expect(await delegate.getSharedFiles(modules)).toEqual([]);
-        expect(total - (await filepool.getTotalSize(tests.siteId))).toBe(size);
+        expect(total - (await fileStore.getTotalSize(tests.siteId))).toBe(size);
     });
 
     it('until its course is deleted, for which nobody waits for the site, and for others only once', async () => {
@@ -176,7 +184,7 @@ describe('What was downloaded opens without a network', () => {
 
     it.each(['the activity', 'all files'])('and counts as that no more when %s was deleted while it came', async (what) => {
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        const filepool = TestBed.inject(CoreFilepoolProvider);
+        const fileStore = TestBed.inject(CoreFilepoolStore);
         const module = await tests.getModule('A folder');
         const first = Promise.withResolvers<void>();
         const { COMPONENT_FILE_ACTION } = CoreEventsProvider;
@@ -184,12 +192,12 @@ describe('What was downloaded opens without a network', () => {
         const download = delegate.prefetchModule(module, module.course!).catch((error: unknown) => error);
         await first.promise;
         await (what === 'all files'
-            ? filepool.deleteAllFiles(tests.siteId)
+            ? TestBed.inject(CoreFilepoolLists).deleteAllFiles(tests.siteId)
             : TestBed.inject(CoreCourseHelperProvider).removeModuleStoredData(module, module.course!, tests.siteId));
 
         expect(await download).toBeInstanceOf(CoreCanceledError);
         expect(await delegate.getModuleStatus(module, module.course!, undefined, true)).toBe('not_downloaded');
-        expect(await filepool.getTotalSize(tests.siteId)).toBe(0);
+        expect(await fileStore.getTotalSize(tests.siteId)).toBe(0);
     });
 
     it.each(['A content package', 'A glossary', 'A little website', 'Plants of the shore'])(
@@ -197,12 +205,12 @@ describe('What was downloaded opens without a network', () => {
         async (name) => {
             const module = await prefetch(name);
             const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
-            const filepool = TestBed.inject(CoreFilepoolProvider);
+            const fileStore = TestBed.inject(CoreFilepoolStore);
             const size = await delegate.getModuleDownloadedSize(module, module.course!);
-            const total = await filepool.getTotalSize(tests.siteId);
+            const total = await fileStore.getTotalSize(tests.siteId);
             expect(size).toBeGreaterThan(100);
             await delegate.removeModuleFiles(module, module.course!);
-            expect(total - (await filepool.getTotalSize(tests.siteId))).toBe(size);
+            expect(total - (await fileStore.getTotalSize(tests.siteId))).toBe(size);
         },
     );
 });

@@ -6,7 +6,7 @@ import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreLoginNavigation } from '@core/login/providers/navigation';
 import { CoreLoginUnsentWork } from '@core/login/providers/unsent-work';
 import { CoreCronDelegate } from '@providers/cron';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { openWindowSafely } from '@providers/window';
 
@@ -27,7 +27,7 @@ class CoreFeaturesModule {
         // By this name scripts of sites open windows.
         Object.assign(window, { openWindowSafely });
         // Goes on with the downloads that an earlier run of the app left.
-        inject(CoreFilepoolProvider);
+        inject(CoreFilepoolQueue);
     }
 }
 

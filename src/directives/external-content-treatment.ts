@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { maskSecrets } from '@providers/utils/secrets';
@@ -38,7 +38,7 @@ const EMBEDDED_MARK = '#brelvomobile-embedded';
 export class CoreExternalContentTreatment {
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreExternalContentDirective');
@@ -101,10 +101,13 @@ export class CoreExternalContentTreatment {
                 const [url] = element.getAttribute(`data-original-${name}`)!.split('#');
                 const isStored = this.urls.isLocalFileUrl(element.getAttribute(name) ?? '');
                 const hasChanged =
+                    content &&
                     isStored &&
                     this.app.isOnline() &&
-                    (await this.filepool.hasChangedByUrl(content?.siteId, url).catch(() => false));
-                if (content && hasChanged && this.latest.get(element) === content) {
+                    (await this.filepool
+                        .hasChangedByUrl(content.siteId || this.sites.getCurrentSiteId(), url)
+                        .catch(() => false));
+                if (hasChanged && this.latest.get(element) === content) {
                     this.pictures.clear();
                     await this.treat(element, { ...content, hasChanged });
                 }

@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
@@ -31,7 +31,7 @@ describe('CoreExternalContentDirective', () => {
     const getSrc = vi.fn<(request: { url: string }) => Promise<string>>();
     const getUrl = vi.fn<(request: { url: string }) => Promise<string>>();
 
-    const hasChangedByUrl = vi.fn(async (_siteId: string | undefined, _url: string) => true);
+    const hasChangedByUrl = vi.fn(async (_siteId: string, _url: string) => true);
     const filepool = {
         getSrc,
         getUrl,
@@ -43,7 +43,7 @@ describe('CoreExternalContentDirective', () => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: filepool },
+                { provide: CoreFilepoolFiles, useValue: filepool },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
             ],
         });
@@ -111,7 +111,7 @@ describe('CoreExternalContentDirective', () => {
         await TestBed.inject(CoreExternalContentTreatment).renew(page);
         expect(image.getAttribute('src')).toBe(local);
         await TestBed.inject(CoreExternalContentTreatment).renew(page);
-        expect(hasChangedByUrl.mock.lastCall).toEqual([undefined, `${FILES}/old.png`]);
+        expect(hasChangedByUrl.mock.lastCall?.[1]).toBe(`${FILES}/old.png`);
         expect(image.getAttribute('src')).toContain(online);
         image.dispatchEvent(new Event('error'));
         await vi.waitUntil(() => image.getAttribute('src') === local);

@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController } from '@navigation/nav-controller';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreLinks } from '@providers/links';
 import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
@@ -10,7 +11,6 @@ import { CoreFilterDelegate } from '@providers/filter/delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -93,7 +93,7 @@ describe('CoreFormatTextDirective', () => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: filepool },
+                { provide: CoreFilepoolFiles, useValue: filepool },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
                 { provide: CoreLinks, useValue: links },
                 { provide: CoreFileHelperProvider, useValue: files },

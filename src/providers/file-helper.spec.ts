@@ -7,7 +7,8 @@ import { useTexts } from '@testing/texts';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreFileHelperProvider } from './file-helper';
-import { CoreFilepoolProvider } from './filepool';
+import { CoreFilepoolDownloads } from './filepool/downloads';
+import { CoreFilepoolFiles } from './filepool/files';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreUtilsProvider } from './utils/utils';
@@ -43,7 +44,8 @@ describe('CoreFileHelperProvider', () => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: filepool },
+                { provide: CoreFilepoolFiles, useValue: filepool },
+                { provide: CoreFilepoolDownloads, useValue: {} },
                 {
                     provide: CoreSitesProvider,
                     useValue: { getSite: async () => site, getCurrentSite: () => site, getCurrentSiteId: () => 's1' },

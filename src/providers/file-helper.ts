@@ -11,7 +11,8 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
-import { CoreFilepoolProvider } from './filepool';
+import { CoreFilepoolDownloads } from './filepool/downloads';
+import { CoreFilepoolFiles } from './filepool/files';
 import { CoreFilepoolComponentId, CoreFilepoolCopy, CoreFilepoolRequest } from './filepool/records';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -38,7 +39,8 @@ export class CoreFileHelperProvider {
     private readonly app = inject(CoreAppProvider);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileDownloads = inject(CoreFilepoolDownloads);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
@@ -109,7 +111,7 @@ export class CoreFileHelperProvider {
             }
 
             // Some devices can't open files of a server.
-            state ??= await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified);
+            state ??= await this.filepool.getFileStateByUrl({ siteId, url: fileUrl, timemodified });
             if (state === CoreConstants.DOWNLOADING) {
                 throw new CoreError(this.translate.instant('core.erroropenfiledownloading'));
             }
@@ -140,7 +142,7 @@ export class CoreFileHelperProvider {
             return fixedUrl;
         }
 
-        state ??= await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified);
+        state ??= await this.filepool.getFileStateByUrl({ siteId, url: fileUrl, timemodified });
         const isOnline = this.app.isOnline();
         const getStoredUrl = () =>
             this.filepool.getUrl(
@@ -317,7 +319,7 @@ export class CoreFileHelperProvider {
         try {
             return await this.files.getFileSize(await this.filepool.getFilePathByUrl(siteId, fileUrl));
         } catch {
-            const { fileurl } = await this.filepool.fixPluginfileURL(siteId, fileUrl);
+            const { fileurl } = await this.fileDownloads.fixPluginfileURL(siteId, fileUrl);
 
             return this.ws.getRemoteFileSize(fileurl);
         }

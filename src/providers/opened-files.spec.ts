@@ -7,7 +7,7 @@ import { setOnline } from '@testing/network';
 
 import { CoreFileProvider } from './file';
 import { CoreFileHelperProvider } from './file-helper';
-import { CoreFilepoolProvider } from './filepool';
+import { CoreFilepoolFiles } from './filepool/files';
 import { CoreUtilsProvider } from './utils/utils';
 import { CoreWSProvider } from './ws';
 
@@ -62,7 +62,7 @@ describe('The file that somebody taps', () => {
     });
 
     it('opens before the films that were to be downloaded first', async () => {
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolFiles);
         const ws = TestBed.inject(CoreWSProvider);
         const transfer = ws.downloadFile.bind(ws);
         const film = Promise.withResolvers<void>();
@@ -73,9 +73,11 @@ describe('The file that somebody taps', () => {
         });
         const names = ['film.mp4', 'film 2.mp4', 'film 3.mp4', 'essay.pdf'];
         const files = names.map((name) => handIn(1, name));
-        const downloads = files.map((url) => pool.addToQueue({ siteId: tests.siteId, url }));
+        const downloads = files.map((url) => pool.addToQueueByUrl({ siteId: tests.siteId, url }));
         const essay = files.at(-1)!;
-        await vi.waitUntil(async () => (await pool.getFileStateByUrl(tests.siteId, essay)) === CoreConstants.DOWNLOADING);
+        await vi.waitUntil(
+            async () => (await pool.getFileStateByUrl({ siteId: tests.siteId, url: essay })) === CoreConstants.DOWNLOADING,
+        );
 
         expect(await open(essay)).toBe('By student 1');
         film.resolve();

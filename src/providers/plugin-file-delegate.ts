@@ -1,11 +1,9 @@
 import { Service } from '@angular/core';
 
 import { CoreDelegate, CoreDelegateHandler } from './delegate';
-import { CoreConstants } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreFilepool } from './filepool';
 import { CoreFilepoolProgressListener } from './filepool/records';
 import { CoreFileSizeSum } from './utils/dom-types';
 import { CoreWSExternalFile } from './ws/records';
@@ -122,24 +120,6 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
             size: sizes.reduce<number>((sum, size) => sum + (size ?? 0), 0),
             total: sizes.every((size) => size !== undefined && size !== null),
         };
-    }
-
-    /** The size of those files that are not stored yet, or no more as they are on the site. */
-    async getFilesDownloadSize(
-        files: CoreWSExternalFile[],
-        siteId = this.sitesProvider.getCurrentSiteId(),
-    ): Promise<CoreFileSizeSum> {
-        const states = await Promise.all(
-            files.map((file) =>
-                CoreFilepool.instance.getFileStateByUrl(siteId, file.fileurl || file.url || '', file.timemodified),
-            ),
-        );
-        const isWanted = (state: string) => state !== CoreConstants.DOWNLOADED && state !== CoreConstants.NOT_DOWNLOADABLE;
-
-        return this.getFilesSize(
-            files.filter((_, index) => isWanted(states[index])),
-            siteId,
-        );
     }
 
     getDownloadableFilesFromHTML(container: HTMLElement): string[] {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFilepoolFiles } from './filepool/files';
 import { CoreSite, CoreSiteInfo, CoreSiteLocalMobileResult } from './site';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { DeviceCredentials } from '@device/credentials';
@@ -11,7 +12,6 @@ import { provideTesting } from '@testing/providers';
 import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
-import { CoreFilepoolProvider } from './filepool';
 import { CoreSitesProvider } from './sites';
 import { withOwnAddress } from './sites/identity';
 import { CoreSiteRegistry } from './sites/registry';
@@ -149,7 +149,7 @@ describe('CoreSitesProvider', () => {
 
     it('takes all along that is stored of an account whose site moves, and its session', async () => {
         const id = await logIn(school.url);
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolFiles);
         const file = '/pluginfile.php/5/mod_resource/content/1/tides.pdf';
         const path = await pool.getFilePathByUrl(id, school.url + file);
         const textOf = (url: string) =>
@@ -166,7 +166,7 @@ describe('CoreSitesProvider', () => {
         const site = await sites.getSite(id);
         expect(site.getURL()).toBe(address);
         await expect(site.getLocalSiteConfig('draft')).resolves.toBe(textOf(address) + mail);
-        await expect(TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, address + file)).resolves.toBe(path);
+        await expect(TestBed.inject(CoreFilepoolFiles).getFilePathByUrl(id, address + file)).resolves.toBe(path);
         await expect(site.fetchSiteInfo()).resolves.toMatchObject({ username: 'student' });
     });
 
@@ -179,7 +179,7 @@ describe('CoreSitesProvider', () => {
         const old = `https://school.example${oldFolder}`;
         const address = folder || oldFolder ? `https://school.example${folder}` : 'https://new.example';
         const file = '/webservice/pluginfile.php/5/mod_resource/content/1/tides.pdf';
-        const pool = () => TestBed.inject(CoreFilepoolProvider);
+        const pool = () => TestBed.inject(CoreFilepoolFiles);
         await appDb().updateRecords('sites_2', { siteUrl: old }, { id });
         startApp();
 
@@ -208,7 +208,7 @@ describe('CoreSitesProvider', () => {
     it('finds downloads from before a move that was stopped halfway', async () => {
         const id = await logIn(school.url);
         const file = '/webservice/pluginfile.php/5/mod_resource/content/1/tides.pdf';
-        const path = await TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, school.url + file);
+        const path = await TestBed.inject(CoreFilepoolFiles).getFilePathByUrl(id, school.url + file);
         const entry = { fileId: path, url: school.url + file, stale: 0, downloadTime: 1, isexternalfile: 0, path };
         await (await sites.getSite(id)).getDb().insertRecord('filepool_files', entry);
 
@@ -221,7 +221,7 @@ describe('CoreSitesProvider', () => {
 
         startApp();
         await TestBed.inject(CoreSiteRegistry).move(id, address);
-        await expect(TestBed.inject(CoreFilepoolProvider).getFilePathByUrl(id, address + file)).resolves.toBe(path);
+        await expect(TestBed.inject(CoreFilepoolFiles).getFilePathByUrl(id, address + file)).resolves.toBe(path);
     });
 
     it('finds the account of an archive that lies below another site', async () => {

@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -119,9 +119,9 @@ describe('The blog', () => {
             false,
         ]);
 
-        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue').mockResolvedValue();
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolLists), 'downloadOrPrefetchFiles').mockResolvedValue();
         await handler.prefetch({ id: SHORE });
-        expect(queue.mock.calls.map(([, files]) => files.map(({ filename }) => filename))).toEqual([
+        expect(queue.mock.calls.map(([{ files }]) => files.map(({ filename }) => filename))).toEqual([
             ['storm-log.txt', 'picture-4.svg'],
         ]);
     });

@@ -8,7 +8,7 @@ import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -194,13 +194,13 @@ describe('Questions', () => {
     });
 
     it('have their files downloaded once, by what the type knows of them', async () => {
-        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue').mockResolvedValue(undefined as never);
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolLists), 'downloadOrPrefetchFiles').mockResolvedValue();
         const fileurl = `${site.url}/webservice/pluginfile.php/1/question/shore.png`;
         vi.spyOn(types, 'getAdditionalDownloadableFiles').mockReturnValue([{ fileurl, timemodified: 7 }]);
         const flag = `${site.url}/theme/image.php/i/flagged`;
         const asked = question('essay', `<img src="${fileurl}"><img src="${fileurl}"><img src="${flag}">`);
         await TestBed.inject(CoreQuestionHelperProvider).prefetchQuestionFiles(asked);
-        expect(queue.mock.calls.flatMap(([, files]) => files.map((file) => [file.fileurl, file.timemodified]))).toEqual([
+        expect(queue.mock.calls.flatMap(([{ files }]) => files.map((file) => [file.fileurl, file.timemodified]))).toEqual([
             [fileurl, 7],
         ]);
     });

@@ -20,7 +20,8 @@ import { isSecondClick } from '@singletons/second-click';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -58,7 +59,7 @@ export class CoreFileComponent {
 
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -201,7 +202,7 @@ export class CoreFileComponent {
 
             // A copy that seems current is fetched again too.
             await this.filepool.invalidateFileByUrl(this.siteId, fileUrl).catch(() => undefined);
-            await this.filepool.addToQueue({
+            await this.filepool.addToQueueByUrl({
                 siteId: this.siteId,
                 url: fileUrl,
                 component: this.component(),
@@ -236,7 +237,11 @@ export class CoreFileComponent {
 
     private async calculateState(): Promise<CorePackageStatus> {
         const lookup = ++this.lastLookup;
-        const state = await this.filepool.getFileStateByUrl(this.siteId, this.fileUrl(), this.timemodified());
+        const state = await this.filepool.getFileStateByUrl({
+            siteId: this.siteId,
+            url: this.fileUrl(),
+            timemodified: this.timemodified(),
+        });
         if (lookup === this.lastLookup) {
             this.siteAllowsDownloads.set(!!this.sites.getCurrentSite()?.canDownloadFiles());
             this.state.set(state);

@@ -12,7 +12,7 @@ import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
@@ -34,7 +34,7 @@ describe('rows of files', () => {
         getFileStateByUrl: vi.fn(async () => pool.state),
         getFileEventNameByUrl: async () => 'test_file',
         invalidateFileByUrl: async () => undefined,
-        addToQueue: vi.fn(async () => undefined),
+        addToQueueByUrl: vi.fn(async () => undefined),
         download: vi.fn(),
         obtain: async () => ({ url: await pool.download(), isOld: false }),
         shouldDownloadBeforeOpen: async () => undefined,
@@ -57,7 +57,7 @@ describe('rows of files', () => {
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreFilepoolProvider, useValue: pool }] });
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreFilepoolFiles, useValue: pool }] });
         useTexts();
         const sites = TestBed.inject(CoreSitesProvider);
         vi.spyOn(sites, 'getCurrentSite').mockReturnValue(site as never);
@@ -118,7 +118,7 @@ describe('rows of files', () => {
         await Promise.all([fixture.componentInstance.download(undefined, true), alertText()]);
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));
 
-        pool.addToQueue.mockRejectedValueOnce('The site sent only a part.' as never);
+        pool.addToQueueByUrl.mockRejectedValueOnce('The site sent only a part.' as never);
         await fixture.componentInstance.download();
         expect(await alertText()).toBe('The site sent only a part.');
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));

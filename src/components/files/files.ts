@@ -6,7 +6,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { FileEntry } from '@device/files';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreFilepoolComponentId } from '@providers/filepool';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';

@@ -5,7 +5,7 @@ import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { CoreSiteSchema } from '@classes/schemas';
 import { DeviceDatabases } from '@device/databases';
 import { CoreDbProvider } from '@providers/db';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { MemoryDatabases } from '@testing/databases';
@@ -97,7 +97,7 @@ describe('The editor', () => {
             providers: [
                 provideTesting(),
                 { provide: DeviceDatabases, useValue: databases },
-                { provide: CoreFilepoolProvider, useValue: { getSrcByUrl: async () => 'https://app.example/stored/leaf.png' } },
+                { provide: CoreFilepoolFiles, useValue: { getSrc: async () => 'https://app.example/stored/leaf.png' } },
                 {
                     provide: CoreSitesProvider,
                     useValue: {

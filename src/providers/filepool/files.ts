@@ -77,8 +77,17 @@ export class CoreFilepoolFiles {
 
     // ---- To show or open.
 
-    /** The address to use now. What is missing or outdated is queued, and shown online meanwhile. */
-    async getFileUrlByUrl(request: CoreFilepoolRequest, rule: CoreFilepoolQueueRule, mode: 'url' | 'src'): Promise<string> {
+    /** The address to use now: the stored copy, or else the one online while the file is queued for download. */
+    getUrl(request: CoreFilepoolRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
+        return this.getFileUrl(request, rule, 'url');
+    }
+
+    /** As `getUrl`, for the source of an element of a page. */
+    getSrc(request: CoreFilepoolRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
+        return this.getFileUrl(request, rule, 'src');
+    }
+
+    private async getFileUrl(request: CoreFilepoolRequest, rule: CoreFilepoolQueueRule, mode: 'url' | 'src'): Promise<string> {
         const { siteId } = request;
         const file = await this.find(request);
         const queue = () => this.addToQueueIfNeeded(request, file, rule).catch(() => undefined);
@@ -129,7 +138,7 @@ export class CoreFilepoolFiles {
      *
      * @param isAskedFor Whether somebody wants to know it now. If not, the site is asked once in some hours.
      */
-    async hasChangedByUrl(siteId: string, url: string, isAskedFor: boolean): Promise<boolean> {
+    async hasChangedByUrl(siteId: string, url: string, isAskedFor = true): Promise<boolean> {
         const file = await this.find({ siteId, url });
         const { downloadTime = 0 } = (!isAskedFor && (await this.store.findFile(siteId, file.fileId))) || {};
 
@@ -165,11 +174,14 @@ export class CoreFilepoolFiles {
         }
     }
 
-    /** The local address of a file, which is downloaded unless the pool holds it as it is wanted. */
-    async downloadUrl(
+    /**
+     * The local address of a file, which is downloaded unless the pool holds it as it is wanted. Fails where a rule forbids that.
+     *
+     * @param options.ignoreStale Whether an outdated copy will do.
+     */
+    async download(
         request: CoreFilepoolRequest,
-        ignoreStale: boolean,
-        rule: CoreFilepoolQueueRule = { checkSize: false },
+        { ignoreStale = false, rule = { checkSize: false } }: { ignoreStale?: boolean; rule?: CoreFilepoolQueueRule } = {},
     ): Promise<string> {
         this.checkFiles();
         const { siteId, path, onProgress, options } = request;
@@ -213,6 +225,7 @@ export class CoreFilepoolFiles {
         return this.getInternalUrl(await this.store.hasFileInPool(siteId, fileId));
     }
 
+    /** The local address of the stored copy. Fails when there is none. */
     async getInternalUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
         this.checkFiles();
 
@@ -227,7 +240,7 @@ export class CoreFilepoolFiles {
         const site = await this.sites.getSite(request.siteId);
         const find = () => this.findCopy(request).catch(() => undefined);
         const copy = site.containsUrl(request.url) ? await find() : undefined;
-        const download = this.downloadUrl(request, false);
+        const download = this.download(request);
         try {
             if (copy && (await site.outlasts(download)) && site.isSilent()) {
                 // The download goes on for the next time.
@@ -261,10 +274,12 @@ export class CoreFilepoolFiles {
             : undefined;
     }
 
+    /** The path that the file has, or would get, in the pool. */
     async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
         return this.store.getFilePath(siteId, await this.getFileId(siteId, fileUrl));
     }
 
+    /** The local address of the pool's folder that has the id of this file, such as one that it was unpacked into. */
     async getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
         this.checkFiles();
         const folder = await this.files.getDir(this.store.buildFilePath(siteId, await this.getFileId(siteId, fileUrl)));
@@ -272,12 +287,14 @@ export class CoreFilepoolFiles {
         return folder.toURL();
     }
 
+    /** The path of the folder that keeps together what belongs to an address. It need not exist. */
     async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
         const { fileurl } = await this.downloads.fixPluginfileURL(siteId, url);
 
         return `${this.store.getFilepoolFolderPath(siteId)}/${this.identity.getPackageDirNameByUrl(await this.getFirstUrl(siteId, fileurl))}`;
     }
 
+    /** The local address of that folder. Fails when it does not exist. */
     async getPackageDirUrlByUrl(siteId: string, url: string): Promise<string> {
         this.checkFiles();
 
@@ -286,6 +303,7 @@ export class CoreFilepoolFiles {
 
     // ---- What is known.
 
+    /** Never fails: what can't be had is `NOT_DOWNLOADABLE`. */
     async getFileStateByUrl(request: CoreFilepoolRequest): Promise<CorePackageStatus> {
         const { siteId, path } = request;
         let file: FoundFile;
@@ -307,21 +325,27 @@ export class CoreFilepoolFiles {
         return this.store.isFileOutdated(stored, revision, timemodified) ? CoreConstants.OUTDATED : CoreConstants.DOWNLOADED;
     }
 
+    /** Completes when the file waits in the queue, and fails when it does not. */
     async isFileDownloadingByUrl(siteId: string, fileUrl: string): Promise<void> {
         if (!(await this.queue.hasFileInQueue(siteId, await this.getFileId(siteId, fileUrl)))) {
             throw undefined;
         }
     }
 
+    /** The event that is fired about this file, with `CoreFilepoolFileEventData`. Fails when it is not downloadable. */
     async getFileEventNameByUrl(siteId: string, fileUrl: string): Promise<CoreFilepoolFileEventName> {
         return this.notices.getFileEventName(siteId, await this.getFileId(siteId, fileUrl));
     }
 
+    /** Whether a file of so many bytes may be downloaded without asking. */
     shouldDownload(size: number): boolean {
         return this.unasked.shouldDownload(size);
     }
 
-    /** Sound and film start while they arrive; for anything else a viewer waits until it has all of it. */
+    /**
+     * Completes when the file must be downloaded before it is opened, and fails when it can be opened online meanwhile: sound and film
+     * start while they arrive, and for anything else a viewer waits until it has all of it.
+     */
     async shouldDownloadBeforeOpen(url: string, size: number): Promise<void> {
         const isSmall = size > 0 && size <= CoreConstants.DOWNLOAD_THRESHOLD;
         if (!isSmall) {
@@ -343,7 +367,8 @@ export class CoreFilepoolFiles {
         );
     }
 
-    private async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
+    /** The same for a file whose id and address are known. */
+    async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
         // Nothing would ever come of it.
         this.checkFiles();
         const { siteId, component, componentId, options = {}, path, onProgress } = request;
@@ -405,7 +430,7 @@ export class CoreFilepoolFiles {
     async chooseUnasked(
         owner: Pick<CoreFilepoolRequest, 'siteId' | 'component' | 'componentId'>,
         files: readonly CoreFilepoolListedFile[],
-        isShown: boolean,
+        isShown = false,
     ): Promise<Set<CoreFilepoolListedFile>> {
         const offers = files.map(async (file) => {
             // Only films and sounds from elsewhere come without a size.
@@ -428,8 +453,9 @@ export class CoreFilepoolFiles {
 
     /**
      * Keeps the copies of files that have only got a new revision: many activities give one to all their files when any of them changes.
+     * To be called when the site has told of an activity's files.
      */
-    async keepUnchanged(siteId: string, files: readonly CoreFilepoolListedFile[]): Promise<void> {
+    async keepUnchanged(siteId: string, files: readonly CoreFilepoolListedFile[] = []): Promise<void> {
         const unchanged = files.map(async ({ url, fileurl, filesize, timemodified }) => {
             const address = url || fileurl;
             if (!address || !filesize || !timemodified) {
@@ -452,9 +478,21 @@ export class CoreFilepoolFiles {
         await this.store.invalidateFile(siteId, await this.getFileId(siteId, fileUrl));
     }
 
-    /** Has the site asked anew which files it gives in place of others. */
-    invalidateReplacements(siteId: string): Promise<void> {
-        return this.pluginFiles.invalidate(siteId);
+    /**
+     * Has the files of a component fetched again when they are needed next, and the site asked anew which files it gives in place of others.
+     *
+     * @param onlyUnknown Whether to leave out those that would show that they changed.
+     */
+    async invalidateFilesByComponent(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        onlyUnknown = true,
+    ): Promise<void> {
+        await Promise.all([
+            this.store.invalidateFilesByComponent(siteId, component, componentId, onlyUnknown),
+            this.pluginFiles.invalidate(siteId),
+        ]);
     }
 
     async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
@@ -488,6 +526,7 @@ export class CoreFilepoolFiles {
         return this.measure(siteId, await this.store.getFilesByComponent(siteId, component, componentId));
     }
 
+    /** The files that more than one of these components use. */
     async getSharedFiles(siteId: string, owners: readonly CoreFilepoolComponentLink[]): Promise<CoreFilepoolSharedFile[]> {
         const getKey = ({ component, componentId }: CoreFilepoolComponentLink) => `${component}#${componentId}`;
         const indexes = new Map(owners.map((owner, index) => [getKey(owner), index]));

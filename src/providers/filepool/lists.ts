@@ -9,6 +9,7 @@ import { readSiteAddress } from '@singletons/site-address';
 import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -21,6 +22,7 @@ import {
     CoreFilepoolPackageProgressListener,
     CoreFilepoolRequest,
 } from './records';
+import { CoreFilepoolStore } from './store';
 
 /** How many files of lists are on their way at once, besides those of the queue. */
 const TRANSFERS_AT_ONCE = 3;
@@ -54,6 +56,7 @@ export class CoreFilepoolLists {
     private readonly files = inject(CoreFilepoolFiles);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
+    private readonly store = inject(CoreFilepoolStore);
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -63,6 +66,7 @@ export class CoreFilepoolLists {
     /** By account and package. */
     private readonly packagesPromises = new Map<string, Promise<void>>();
 
+    /** The download of a package that is running, if any. */
     getPackageDownloadPromise(
         siteId: string,
         component: string,
@@ -71,6 +75,7 @@ export class CoreFilepoolLists {
         return this.packagesPromises.get(`${siteId}/${this.packages.getPackageId(component, componentId)}`);
     }
 
+    /** Downloads the files of a package, and keeps its status. A second request joins the one that runs. */
     downloadOrPrefetchPackage(list: CoreFilepoolPackage): Promise<void> {
         const { siteId, component, componentId } = list;
         const running = this.getPackageDownloadPromise(siteId, component, componentId);
@@ -85,6 +90,11 @@ export class CoreFilepoolLists {
         return run;
     }
 
+    /**
+     * Downloads files, and completes when all were downloaded. Fails, once all have ended, when one of them did.
+     *
+     * @param ignoreStale Whether outdated copies will do.
+     */
     async downloadOrPrefetchFiles(list: CoreFilepoolList, ignoreStale = false): Promise<void> {
         let withheld = 0;
         const getOne = (file: CoreFilepoolListedFile) =>
@@ -98,6 +108,11 @@ export class CoreFilepoolLists {
         await this.utils.allPromises(list.files.map(getOne));
     }
 
+    /**
+     * Stores that a package is downloaded. Where it was deleted while it came, this removes what came after that, and gives false.
+     *
+     * @param extra What the owner wants to remember of it.
+     */
     async completePackage(
         siteId: string,
         component: string,
@@ -110,6 +125,28 @@ export class CoreFilepoolLists {
         }
 
         return isWhole;
+    }
+
+    /** The size of those files that are not stored yet, or no more as they are on the site. */
+    async getDownloadSize(siteId: string, files: readonly CoreFilepoolListedFile[]): Promise<CoreFileSizeSum> {
+        const states = await Promise.all(
+            files.map(({ url, fileurl, timemodified }) =>
+                this.files.getFileStateByUrl({ siteId, url: fileurl || url || '', timemodified }),
+            ),
+        );
+        const isWanted = (state: string) => state !== CoreConstants.DOWNLOADED && state !== CoreConstants.NOT_DOWNLOADABLE;
+
+        return this.pluginFiles.getFilesSize(
+            files.filter((_, index) => isWanted(states[index])),
+            siteId,
+        );
+    }
+
+    /** Deletes all downloaded files of an account. */
+    async deleteAllFiles(siteId: string): Promise<void> {
+        // First the files: a full device cannot note anything before they are gone.
+        await this.store.deleteFolder(siteId);
+        await Promise.all([this.store.clearFilepool(siteId), this.packages.clearAllPackagesStatus(siteId)]);
     }
 
     private async downloadPackage(list: CoreFilepoolPackage): Promise<void> {
@@ -172,7 +209,7 @@ export class CoreFilepoolLists {
                 }
             });
         } else {
-            await this.transfers.run(`${siteId}/${url}`, () => this.files.downloadUrl({ ...request, onProgress }, ignoreStale), {
+            await this.transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
                 allowRepeated: true,
             });
         }

@@ -38,10 +38,12 @@ export class CoreFilepoolPackages {
         'id',
     );
 
+    /** Tells packages apart. */
     getPackageId(component: string, componentId?: CoreFilepoolComponentId): string {
         return SparkMD5.hash(`${component}#${fixComponentId(componentId)}`);
     }
 
+    /** Fails when nothing is known of the package. */
     async getPackageData(
         siteId: string,
         component: string,
@@ -55,6 +57,19 @@ export class CoreFilepoolPackages {
         return entry;
     }
 
+    /** Never fails. */
+    async getPackageStatus(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
+        const entry = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+
+        return entry?.status || CoreConstants.NOT_DOWNLOADED;
+    }
+
+    /** What the owner stored with the last download. Fails when nothing is known of the package. */
+    async getPackageExtra(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
+        return (await this.getPackageData(siteId, component, componentId)).extra ?? undefined;
+    }
+
+    /** Stores the status of a package and tells everyone, also when it is the same as before. */
     storePackageStatus(
         siteId: string,
         status: CorePackageStatus,
@@ -136,6 +151,7 @@ export class CoreFilepoolPackages {
         this.triggerPackageStatusChanged(siteId, status, component, componentId);
     }
 
+    /** Gives a package the status that it had before the last change, and completes with it. */
     setPackagePreviousStatus(
         siteId: string,
         component: string,
@@ -163,12 +179,14 @@ export class CoreFilepoolPackages {
         });
     }
 
+    /** Counts what the owner itself just changed on the site as downloaded. */
     updatePackageDownloadTime(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         return this.change(siteId, component, componentId, (db, id) =>
             db.updateRecords(PACKAGES_TABLE, { downloadTime: CoreSiteClock.instance.getPastSecond(siteId) }, { id }),
         );
     }
 
+    /** Forgets all packages of an account whose folder was deleted, and tells everyone. */
     async clearAllPackagesStatus(siteId: string): Promise<void> {
         const db = await this.store.getDb(siteId);
         const entries = await db.getAllRecords<CoreFilepoolPackageEntry>(PACKAGES_TABLE);
@@ -188,6 +206,7 @@ export class CoreFilepoolPackages {
         this.events.trigger(CoreEventsProvider.PACKAGE_STATUS_CHANGED, data, siteId);
     }
 
+    /** The status of a list of packages, package by package: the one that needs the most to be done wins. */
     determinePackagesStatus(current: CorePackageStatus | '' | undefined, packageStatus: CorePackageStatus): CorePackageStatus {
         const status = current || CoreConstants.NOT_DOWNLOADABLE;
 

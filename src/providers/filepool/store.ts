@@ -44,6 +44,7 @@ export class CoreFilepoolStore {
 
     // ---- Files.
 
+    /** Fails when the pool does not hold the file. */
     async hasFileInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry> {
         return (await this.getDb(siteId)).getRecord<CoreFilepoolFileEntry>(FILES_TABLE, { fileId });
     }
@@ -157,7 +158,12 @@ export class CoreFilepoolStore {
         await (await this.getDb(siteId)).updateRecords(FILES_TABLE, { stale: 0, downloadTime: Date.now() }, { fileId });
     }
 
-    async invalidateAllFiles(siteId: string, onlyUnknown: boolean): Promise<void> {
+    /**
+     * Has files fetched again when they are needed next.
+     *
+     * @param onlyUnknown Whether to leave out those that would show that they changed.
+     */
+    async invalidateAllFiles(siteId: string, onlyUnknown = true): Promise<void> {
         const where = onlyUnknown ? FILE_UPDATE_UNKNOWN_WHERE_CLAUSE : '';
         await (await this.getDb(siteId)).updateRecordsWhere(FILES_TABLE, { stale: 1 }, where);
     }

@@ -24,6 +24,7 @@ export class CoreFilepoolTexts {
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
 
+    /** A style sheet that works without a network: what it refers to is downloaded, and its own stored file rewritten. */
     async treatCSSCode(
         siteId: string,
         fileUrl: string,
@@ -41,7 +42,7 @@ export class CoreFilepoolTexts {
             }
             try {
                 const request = { siteId, url, component, componentId, revision };
-                replacements.set(reference, await this.filepool.downloadUrl(request, false));
+                replacements.set(reference, await this.filepool.download(request));
             } catch (error) {
                 this.logger.warn('A file of a style sheet could not be downloaded', describeError(error));
                 replacements.set(reference, url);
@@ -58,6 +59,7 @@ export class CoreFilepoolTexts {
         return treated;
     }
 
+    /** The addresses of the files that an HTML text shows or links to. */
     extractDownloadableFilesFromHtml(html: string): string[] {
         const element = convertToElement(html);
 
@@ -65,10 +67,15 @@ export class CoreFilepoolTexts {
     }
 
     /**
-     * The files that come with a text, and what else it shows: who copies a text into another activity leaves its pictures where they
-     * were.
+     * What to download for a text: the files that come with it, and what else it shows. Who copies a text into another activity leaves
+     * its pictures where they were.
+     *
+     * @param listed The files that the site says belong to it. Where it says nothing, all count that the text links to.
      */
-    getFiles(html: string, listed: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
+    getFilesOfText(html = '', listed?: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
+        if (!listed) {
+            return this.extractDownloadableFilesFromHtml(html).map((fileurl) => ({ fileurl }));
+        }
         if (!/<(?:img|audio|video|source)\b/i.test(html)) {
             return [...listed];
         }

@@ -5,7 +5,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsHandler, CoreCourseOptionsHandlerData } from '@core/course/providers/options-delegate';
 import { CoreCourseAccess } from '@core/course/providers/records';
 import { CoreCoursesAnyCourse, CoreCoursesOptions } from '@core/courses/providers/records';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonBlogProvider } from './blog';
@@ -19,7 +19,7 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
     private readonly blog = inject(AddonBlogProvider);
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
     private readonly sites = inject(CoreSitesProvider);
 
     isEnabled(): Promise<boolean> {
@@ -47,7 +47,13 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
             entries.map(async (entry) => {
                 const files = [...(entry.attachmentfiles ?? []), ...(entry.summaryfiles ?? [])];
                 if (files.length) {
-                    await this.filepool.addFilesToQueue(siteId, files, entry.module, entry.id);
+                    await this.fileLists.downloadOrPrefetchFiles({
+                        siteId,
+                        files,
+                        prefetch: true,
+                        component: entry.module,
+                        componentId: entry.id,
+                    });
                 }
             }),
         );

@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseTocNode } from '@core/activity/classes/table-of-contents';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { MemoryFile } from '@testing/files';
@@ -93,15 +93,7 @@ describe('Books', () => {
         await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded');
         first.fixture.destroy();
 
-        const pool = TestBed.inject(CoreFilepoolProvider);
-        const downloadUrl = pool.downloadUrl.bind(pool);
-        vi.spyOn(pool, 'downloadUrl').mockImplementation(async (...args) => {
-            if (!args[2]) {
-                throw new Error('The site is down');
-            }
-
-            return downloadUrl(...args);
-        });
+        vi.spyOn(TestBed.inject(CoreFilepoolFiles), 'download').mockRejectedValue(new Error('The site is down'));
         const { element } = await tests.open<AddonModBookIndexComponent>('A book');
         await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
     });

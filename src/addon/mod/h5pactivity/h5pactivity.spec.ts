@@ -8,7 +8,8 @@ import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -142,7 +143,9 @@ describe('Interactive content', () => {
         await download.prefetch(module, module.course, true);
 
         const { fileurl } = await activities().getDeployedFile(activity);
-        expect(await TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, fileurl)).toBe('downloaded');
+        expect(await TestBed.inject(CoreFilepoolFiles).getFileStateByUrl({ siteId: tests.siteId, url: fileurl })).toBe(
+            'downloaded',
+        );
         const player = await TestBed.inject(CoreH5PProvider).getPlayer();
         const { files: played, settings } = await player.open(fileurl);
         expect(settings.user.mail).toContain('@');
@@ -176,7 +179,11 @@ describe('Interactive content', () => {
         const file = await activities().getDeployedFile(changedActivity);
         expect(file.timemodified).toBeGreaterThan(old.timemodified!);
         expect(await activities().getStoredPackages(changedActivity)).toHaveLength(1);
-        const state = TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, file.fileurl, file.timemodified);
+        const state = TestBed.inject(CoreFilepoolFiles).getFileStateByUrl({
+            siteId: tests.siteId,
+            url: file.fileurl,
+            timemodified: file.timemodified,
+        });
         expect(await state).toBe('outdated');
     });
 
@@ -210,7 +217,7 @@ describe('Interactive content', () => {
             .getPrefetchHandlerFor(module)!
             .prefetch(module, module.course, true);
 
-        const files = await TestBed.inject(CoreFilepoolProvider).getFilesByComponent(tests.siteId, 'bvaModPage', module.id);
+        const files = await TestBed.inject(CoreFilepoolStore).getFilesByComponent(tests.siteId, 'bvaModPage', module.id);
         expect(files.filter(({ url }) => url.includes('.h5p'))).toHaveLength(2);
     });
 

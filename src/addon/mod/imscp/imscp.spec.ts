@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCoursePackagePages } from '@core/activity/providers/package-pages';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
@@ -84,7 +84,7 @@ describe('Content packages', () => {
     });
 
     it('keep one copy of a file, whatever its revision', () => {
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolIdentity);
         const getUrl = (rest: string) => `${tests.site.url}/webservice/pluginfile.php/9/mod_imscp/${rest}`;
         for (const area of ['content', 'backup']) {
             const urls = [`${area}/12/a.html`, `${area}/13/a.html`].map(getUrl);

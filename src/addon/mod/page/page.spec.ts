@@ -4,7 +4,7 @@ import type { MockInstance } from 'vitest';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -139,7 +139,6 @@ describe('Pages', () => {
         const helper = TestBed.inject(AddonModPageHelperProvider);
         expect(contents.map((file) => helper.isMainPage(file))).toEqual([false, false, false, true]);
 
-        vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'downloadUrl').mockResolvedValue('');
         getText.mockResolvedValue('<img src="img/a%20b.png"><img src="./img/a%20b.png"><a href="notes%2520.pdf">x</a>');
         const html = await helper.getPageHtml(contents, 9);
         const urls = [...html.matchAll(/(?:src|href)="([^"]*)"/g)].map(([, url]) => url);
@@ -148,7 +147,7 @@ describe('Pages', () => {
     });
 
     it('keep one copy of a file, whatever its revision', () => {
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolIdentity);
         const getUrl = (rest: string) => `${tests.site.url}/webservice/pluginfile.php/9/mod_page/${rest}`;
         const urls = ['content/12/img/a.png', 'content/13/img/a.png'].map(getUrl);
         expect(urls.map((url) => pool.getRevisionFromUrl(url))).toEqual([12, 13]);

@@ -11,7 +11,7 @@ import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -425,7 +425,7 @@ describe('An attempt that is made offline', () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });
         setOnline(true);
-        const fetchPictures = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue');
+        const fetchPictures = vi.spyOn(TestBed.inject(CoreFilepoolLists), 'downloadOrPrefetchFiles');
         fetchPictures.mockReturnValue(new Promise(() => undefined));
         expect(await sync(play)).toMatchObject({ answersSent: true, warnings: [] });
         expect(fetchPictures).toHaveBeenCalled();

@@ -5,7 +5,7 @@ import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -517,7 +517,7 @@ describe('Workshops', () => {
         const options = { cmId: module.id, readingStrategy: CoreSitesReadingStrategy.Original };
         const { content } = await TestBed.inject(AddonModWorkshopProvider).getSubmission(workshop.id, own.id, options);
         expect(content).toContain('https://sea.example');
-        const state = await TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, picture);
+        const state = await TestBed.inject(CoreFilepoolFiles).getFileStateByUrl({ siteId: tests.siteId, url: picture });
         expect(state).toBe(CoreConstants.DOWNLOADED);
     });
 

@@ -3,7 +3,8 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -35,7 +36,8 @@ export class AddonRemoteThemesProvider {
 
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonRemoteThemesProvider');
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -126,12 +128,12 @@ export class AddonRemoteThemesProvider {
 
     /** Gives the local address of the sheet. The one before it goes when the site names another. */
     async downloadFileAndRemoveOld(siteId: string, url: string): Promise<string> {
-        const state = await this.filepool.getFileStateByUrl(siteId, url).catch(() => undefined);
+        const state = await this.filepool.getFileStateByUrl({ siteId, url }).catch(() => undefined);
         if (state === CoreConstants.NOT_DOWNLOADED) {
             await this.filepool.removeFilesByComponent(siteId, AddonRemoteThemesProvider.COMPONENT, 1);
         }
 
-        return this.filepool.downloadUrl(siteId, url, false, AddonRemoteThemesProvider.COMPONENT, 1);
+        return this.filepool.download({ siteId, url, component: AddonRemoteThemesProvider.COMPONENT, componentId: 1 });
     }
 
     /** Lets the sheet of the current account count, and no other. */
@@ -213,7 +215,7 @@ export class AddonRemoteThemesProvider {
     ): Promise<void> {
         const { hash } = entry;
         try {
-            const kept = await this.filepool.treatCSSCode(siteId, fileUrl, styles, AddonRemoteThemesProvider.COMPONENT, 2);
+            const kept = await this.fileTexts.treatCSSCode(siteId, fileUrl, styles, AddonRemoteThemesProvider.COMPONENT, 2);
             if (entry.hash === hash) {
                 this.write(siteId, entry, kept);
             }

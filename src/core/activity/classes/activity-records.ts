@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSite } from '@providers/site';
 import { CoreSiteWSPreSets } from '@providers/site/records';
@@ -55,7 +55,7 @@ export type CoreCourseActivityReadOptions = CoreCourseActivityRecordOptions &
  * activity's data service, which its screen and its download use too.
  */
 export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
     private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);

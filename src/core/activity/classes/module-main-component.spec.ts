@@ -6,7 +6,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseActivityComponent } from '../components/activity/activity';
 import { CoreEventName, CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreSyncResult } from '@providers/sync/base-sync';
@@ -299,7 +299,7 @@ describe('The main screen of an activity', () => {
         await screen.follow();
         expect(getStatus).toHaveBeenCalledOnce();
 
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolPackages);
         const { id } = screen.module()!;
         pool.triggerPackageStatusChanged(siteId, OUTDATED, 'test-choice', id + 1);
         pool.triggerPackageStatusChanged('other', OUTDATED, 'test-choice', id);

@@ -3,7 +3,7 @@ import { Directive, inject } from '@angular/core';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/records';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 
 import { CoreCourseModuleScreen } from './module-screen';
 
@@ -21,7 +21,7 @@ export interface CoreCourseResourceDownloadResult {
  */
 @Directive()
 export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseModuleScreen {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
 
     /**
      * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. Films

@@ -53,12 +53,13 @@ export abstract class CoreCourseActivityDownload<
         const options = { cmId: module.id, courseId, single: false, isUpdate: true, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
         await Promise.all([
-            this.filepoolProvider.addFilesToQueue(
+            this.fileLists.downloadOrPrefetchFiles({
                 siteId,
-                this.getIntroFilesFromInstance(module, activity),
-                this.component,
-                module.id,
-            ),
+                files: this.getIntroFilesFromInstance(module, activity),
+                prefetch: true,
+                component: this.component,
+                componentId: module.id,
+            }),
             this.readOverview(activity, options),
         ]);
     }
@@ -150,7 +151,13 @@ export abstract class CoreCourseActivityDownload<
         const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
         const addFiles = (files: CoreWSExternalFile[]) =>
-            this.filepoolProvider.addFilesToQueue(siteId, files, this.component, module.id);
+            this.fileLists.downloadOrPrefetchFiles({
+                siteId,
+                files,
+                prefetch: true,
+                component: this.component,
+                componentId: module.id,
+            });
 
         await Promise.all([
             addFiles(this.getIntroFilesFromInstance(module, activity)),

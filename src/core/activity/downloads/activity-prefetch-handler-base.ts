@@ -1,4 +1,7 @@
+import { inject } from '@angular/core';
+
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -19,6 +22,8 @@ export type CoreCourseDownloadFunction<Args extends unknown[] = []> = (
 
 /** Downloads an activity: what its web services answer, and files. A handler calls `prefetchPackage` in its `prefetch`. */
 export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
+    protected readonly packages = inject(CoreFilepoolPackages);
+
     /** Runs a download, keeps the module's status, and lets those join who ask for the same meanwhile. */
     async prefetchPackage<Args extends unknown[]>(
         module: CoreCourseModuleData,
@@ -47,21 +52,21 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
         download: (courseId: number) => Promise<string | void>,
         siteId: string,
     ): Promise<void> {
-        const { component, filepoolProvider: filepool } = this;
-        await filepool.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, module.id);
+        const { component, packages } = this;
+        await packages.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, module.id);
         try {
             courseId ??= (await this.courseProvider.getModuleBasicInfo(module.id, siteId)).course;
             const [extra] = await Promise.all([
                 download(courseId),
                 this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
             ]);
-            if (!(await filepool.completePackage(siteId, component, module.id, extra || undefined))) {
+            if (!(await this.fileLists.completePackage(siteId, component, module.id, extra || undefined))) {
                 await (await this.sitesProvider.getSite(siteId)).deleteComponentFromCache(component, module.id);
                 throw new CoreCanceledError();
             }
             void this.preparePages(module.id, siteId);
         } catch (error) {
-            await this.utils.ignoreErrors(filepool.setPackagePreviousStatus(siteId, component, module.id));
+            await this.utils.ignoreErrors(packages.setPackagePreviousStatus(siteId, component, module.id));
             throw error;
         }
     }

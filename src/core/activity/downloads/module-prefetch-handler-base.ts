@@ -5,7 +5,10 @@ import { CoreError } from '@classes/error';
 import { storedFilesBase } from '@device/stored-files';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolStore } from '@providers/filepool/store';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
@@ -33,7 +36,10 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     protected readonly appProvider = inject(CoreAppProvider);
     protected readonly utils = inject(CoreUtilsProvider);
     protected readonly courseProvider = inject(CoreCourseProvider);
-    protected readonly filepoolProvider = inject(CoreFilepoolProvider);
+    private readonly fileStore = inject(CoreFilepoolStore);
+    protected readonly fileLists = inject(CoreFilepoolLists);
+    protected readonly fileTexts = inject(CoreFilepoolTexts);
+    protected readonly filepool = inject(CoreFilepoolFiles);
     protected readonly sitesProvider = inject(CoreSitesProvider);
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     protected readonly filterHelper = inject(CoreFilterHelperProvider);
@@ -82,7 +88,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         module: CoreCourseModuleData,
         instance?: { intro?: string; introfiles?: CoreWSExternalFile[] },
     ): CoreWSExternalFile[] {
-        return this.filepoolProvider.getFilesOfText(instance?.intro || module.description, instance?.introfiles);
+        return this.fileTexts.getFilesOfText(instance?.intro || module.description, instance?.introfiles);
     }
 
     /** The files of the module's introduction. Handlers that can read their activity's record override this. */
@@ -125,7 +131,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     ): Promise<CoreFileSizeSum> {
         const files = await this.getFiles(module, courseId, single, siteId);
 
-        return this.pluginFileDelegate.getFilesDownloadSize(files, siteId);
+        return this.fileLists.getDownloadSize(siteId, files);
     }
 
     /** Downloads need a connection from the start. */
@@ -140,7 +146,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
      * class may have handed in many, and each takes seconds, or much longer where nobody answers.
      */
     protected async preparePages(id: number, siteId: string): Promise<void> {
-        const files = await this.filepoolProvider.getFilesByComponent(siteId, this.component, id).catch(() => []);
+        const files = await this.fileStore.getFilesByComponent(siteId, this.component, id).catch(() => []);
         const pages = files.filter(({ extension, url }) => ['html', 'htm', 'xhtml'].includes(extension) && this.isPlayed(url));
         await this.utils.ignoreErrors(
             this.player.prepareAll(

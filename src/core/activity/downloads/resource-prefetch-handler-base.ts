@@ -1,4 +1,7 @@
+import { inject } from '@angular/core';
+
 import { storedFilesBase } from '@device/stored-files';
+import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import { promiseWorks } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -7,6 +10,7 @@ import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-b
 
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
+    private readonly fileQueue = inject(CoreFilepoolQueue);
     /** The latest downloads that may leave out films, because somebody has only opened the resource: by account and module. */
     private readonly unasked = new Map<string, Promise<unknown>>();
 
@@ -59,7 +63,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         const download = this.getOngoingDownload(module.id, siteId);
         if (!prefetch) {
             // It may be part of a course that is being downloaded, with films before it.
-            this.filepoolProvider.hurry(siteId, this.component, module.id, download);
+            this.fileQueue.hurry(siteId, { component: this.component, componentId: module.id }, download);
         }
 
         return download;
@@ -83,7 +87,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
     ): Promise<unknown> {
         return this.utils.allPromises([
             this.courseProvider.invalidateModule(moduleId, siteId),
-            this.filepoolProvider.invalidateFilesByComponent(siteId, this.component, moduleId),
+            this.filepool.invalidateFilesByComponent(siteId, this.component, moduleId),
         ]);
     }
 
@@ -94,7 +98,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<void> {
         await this.courseProvider.loadModuleContents(module, courseId, undefined, false, ignoreCache, siteId);
-        await this.utils.ignoreErrors(this.filepoolProvider.keepUnchanged(siteId, module.contents));
+        await this.utils.ignoreErrors(this.filepool.keepUnchanged(siteId, module.contents));
     }
 
     private async runDownload(
@@ -105,7 +109,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         siteId: string,
         isUnasked: boolean,
     ): Promise<void> {
-        const { component, filepoolProvider: filepool } = this;
+        const { component, fileLists, filepool } = this;
         // Links to the module need its record.
         const { course } = await this.courseProvider.getModuleBasicInfo(module.id, siteId);
         courseId ??= course;
@@ -118,21 +122,16 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         // The pages of a package find their films in its folder alone.
         const canLeaveOut = isUnasked && !dirPath;
         const wanted = canLeaveOut
-            ? await filepool.chooseUnasked(siteId, packageFiles, component, module.id)
+            ? await filepool.chooseUnasked({ siteId, component, componentId: module.id }, packageFiles)
             : new Set(packageFiles);
-        const download = () => {
-            if (wanted.size < packageFiles.length) {
-                // It does not count as downloaded.
-                return filepool.downloadOrPrefetchFiles(siteId, [...wanted], prefetch, false, component, module.id, dirPath);
-            }
-
-            return prefetch
-                ? filepool.prefetchPackage(siteId, packageFiles, component, module.id, undefined, dirPath)
-                : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath);
-        };
+        const owner = { siteId, prefetch, component, componentId: module.id };
+        const list = { ...owner, files: [...wanted], dirPath };
         await Promise.all([
-            dirPath && filepool.downloadOrPrefetchFiles(siteId, introFiles, prefetch, false, component, module.id),
-            download(),
+            dirPath && fileLists.downloadOrPrefetchFiles({ ...owner, files: introFiles }),
+            // What lacks some does not count as downloaded.
+            wanted.size < packageFiles.length
+                ? fileLists.downloadOrPrefetchFiles(list)
+                : fileLists.downloadOrPrefetchPackage(list),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
         if (dirPath) {

@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreCoursePackageFrame, CoreCoursePackagePages } from './package-pages';
@@ -34,10 +35,8 @@ describe('Pages of packages', () => {
             providers: [
                 { provide: CoreAppProvider, useValue: { isOnline } },
                 { provide: CoreFileProvider, useValue: { getFile } },
-                {
-                    provide: CoreFilepoolProvider,
-                    useValue: { getPackageData, getPackageDirPathByUrl: async () => 'pool/package' },
-                },
+                { provide: CoreFilepoolFiles, useValue: { getPackageDirPathByUrl: async () => 'pool/package' } },
+                { provide: CoreFilepoolPackages, useValue: { getPackageData } },
                 { provide: CoreSitesProvider, useValue: { getSite: async () => ({ checkAndFixPluginfileURL: fix }) } },
             ],
         });

@@ -3,7 +3,8 @@ import { inject, Service, signal } from '@angular/core';
 import { CoreError } from '@classes/error';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { withoutForcedDownload } from '@providers/filepool/identity';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreConstants } from '@singletons/constants';
@@ -34,7 +35,8 @@ function readPath(path: string): [file: string, rest: string][] {
 export class CoreCoursePackagePages {
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly sites = inject(CoreSitesProvider);
 
     /** The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had. */
@@ -58,7 +60,7 @@ export class CoreCoursePackagePages {
 
     /** When the copy on the device was downloaded. One that is still on its way does not count yet. */
     async getCopyTime(component: string, moduleId: number, siteId: string): Promise<number | undefined> {
-        const copy = await this.filepool.getPackageData(siteId, component, moduleId).catch(() => undefined);
+        const copy = await this.packages.getPackageData(siteId, component, moduleId).catch(() => undefined);
         const isOnItsWay = copy?.status === CoreConstants.DOWNLOADING;
 
         return (isOnItsWay ? copy?.previousDownloadTime : copy?.downloadTime) ?? undefined;

@@ -2,7 +2,9 @@ import { inject, Service } from '@angular/core';
 
 import type { CoreCourseModuleContent } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -24,7 +26,9 @@ export interface CoreCourseTextFileOwner {
 export class CoreCourseTextFiles {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -64,7 +68,7 @@ export class CoreCourseTextFiles {
                 const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi);
                 const shown = tags?.join('</iframe>') ?? '';
                 this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(shown)).forEach((url) => urls.add(url));
-                this.filepool
+                this.fileTexts
                     .getFilesOfText(shown, contents)
                     .slice(contents.length)
                     .forEach((file) => media.set(file.fileurl!, file));
@@ -75,15 +79,18 @@ export class CoreCourseTextFiles {
         );
         const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
         const shown = [...media.values()];
-        await this.filepool.addFilesToQueue(
+        await this.fileLists.downloadOrPrefetchFiles({
             siteId,
-            [
-                ...(isUnasked ? await this.filepool.chooseUnasked(siteId, shown, component, moduleId, true) : shown),
+            files: [
+                ...(isUnasked
+                    ? await this.filepool.chooseUnasked({ siteId, component, componentId: moduleId }, shown, true)
+                    : shown),
                 ...small.map(({ fileurl }) => ({ fileurl })),
             ],
+            prefetch: true,
             component,
-            moduleId,
-        );
+            componentId: moduleId,
+        });
     }
 
     private async getAddress(

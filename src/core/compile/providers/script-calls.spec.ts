@@ -300,6 +300,21 @@ const CALLS: Call[] = [
         ],
     ],
     [
+        'a file is queued by its id and address, for who uses it',
+        'student',
+        `const file = find('A content package').contents.find(({ type }) => type === 'file');
+        const { CoreFilepoolProvider: pool, CorePluginFileDelegate: delegate } = this;
+        const siteId = this.CoreSitesProvider.getCurrentSiteId();
+        const { fileurl: url } = await pool.fixPluginfileURL(siteId, file.fileurl);
+        const before = await delegate.getFilesDownloadSize([file]);
+        const seen = [];
+        await pool.addToQueue(siteId, pool.getFileIdByUrl(url), url, 1, 0, file.timemodified, undefined,
+            ({ loaded }) => seen.push(loaded), {}, { component: 'reader', componentId: 3 });
+        const files = await pool.getFilesByComponent(siteId, 'reader', 3);
+        return [before.size === file.filesize, files.length, seen.length > 0, await delegate.getFilesDownloadSize([file])]`,
+        [true, 1, true, { size: 0, total: true }],
+    ],
+    [
         'what changes comes in streams',
         'student',
         `const seen = [];

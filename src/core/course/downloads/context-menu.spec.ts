@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
@@ -22,9 +22,7 @@ describe('The context menu of an activity', () => {
         vi.spyOn(delegate, 'getModuleStoredSize').mockResolvedValue(2048);
         vi.spyOn(delegate, 'getModuleStatus').mockImplementation(async () => status);
         vi.spyOn(delegate, 'canCheckUpdates').mockReturnValue(true);
-        const filepool = TestBed.inject(CoreFilepoolProvider);
-        vi.spyOn(filepool, 'getPackageData').mockRejectedValue(undefined);
-        vi.spyOn(filepool, 'isFileEventDownloadedOrDeleted').mockReturnValue(true);
+        vi.spyOn(TestBed.inject(CoreFilepoolPackages), 'getPackageData').mockRejectedValue(undefined);
         const screen: CoreCourseContextMenuScreen = {
             size: signal<string | 0>(0),
             prefetchStatus: signal<CorePackageStatus | undefined>(undefined),

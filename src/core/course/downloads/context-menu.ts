@@ -4,7 +4,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolNotices } from '@providers/filepool/notices';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
@@ -51,7 +52,8 @@ export class CoreCourseContextMenus {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileNotices = inject(CoreFilepoolNotices);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -75,7 +77,7 @@ export class CoreCourseContextMenus {
         const [size, status, entry] = await Promise.all([
             this.prefetchDelegate.getModuleStoredSize(module, courseId, siteId),
             this.prefetchDelegate.getModuleStatus(module, courseId, undefined, undefined, undefined, siteId),
-            this.utils.ignoreErrors(this.filepool.getPackageData(siteId, component, module.id)),
+            this.utils.ignoreErrors(this.packages.getPackageData(siteId, component, module.id)),
         ]);
 
         const info: CoreCourseModulePrefetchInfo = {
@@ -199,7 +201,7 @@ export class CoreCourseContextMenus {
             screen.contextFileStatusObserver = this.events.on(
                 CoreEventsProvider.COMPONENT_FILE_ACTION,
                 (data) => {
-                    if (isOfModule(data) && this.filepool.isFileEventDownloadedOrDeleted(data)) {
+                    if (isOfModule(data) && this.fileNotices.isFileEventDownloadedOrDeleted(data)) {
                         refreshSize();
                     }
                 },

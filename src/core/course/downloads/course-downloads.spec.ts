@@ -11,7 +11,7 @@ import { DeviceFiles } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
 import { CoreInitDelegate } from '@providers/init';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
@@ -169,7 +169,7 @@ describe('Downloading a course', () => {
         expect(await accepted).toBe(true);
         expect(data.downloadSucceeded).toBe(true);
 
-        const pool = TestBed.inject(CoreFilepoolProvider);
+        const pool = TestBed.inject(CoreFilepoolStore);
         const stored = await Promise.all(
             (await getPackages()).map(({ component, componentId }) => pool.getFilesByComponent(siteId, component, componentId)),
         );

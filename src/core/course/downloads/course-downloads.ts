@@ -7,7 +7,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -47,7 +47,7 @@ export class CoreCourseDownloads {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly filterHelper = inject(CoreFilterHelperProvider);
     private readonly formats = inject(CoreCourseFormatDelegate);
     private readonly injector = inject(Injector);
@@ -159,7 +159,7 @@ export class CoreCourseDownloads {
         const statuses = await Promise.all(courses.map(({ id }) => this.courseProvider.getCourseStatus(id, siteId)));
 
         return statuses.reduce<CorePackageStatus>(
-            (whole, status) => this.filepool.determinePackagesStatus(whole, status),
+            (whole, status) => this.packages.determinePackagesStatus(whole, status),
             CoreConstants.NOT_DOWNLOADABLE,
         );
     }
@@ -234,7 +234,7 @@ export class CoreCourseDownloads {
     /** Whether a module opens without a network all the same, as a quiz does that can only be taken online. */
     private async hasCome(module: CoreCourseModuleData, start: number, siteId: string): Promise<boolean> {
         const component = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.component ?? '';
-        const stored = await this.utils.ignoreErrors(this.filepool.getPackageData(siteId, component, module.id));
+        const stored = await this.utils.ignoreErrors(this.packages.getPackageData(siteId, component, module.id));
 
         return !!stored && stored.updated >= start;
     }

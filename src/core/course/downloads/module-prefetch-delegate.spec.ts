@@ -7,7 +7,8 @@ import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/prefetch-
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -24,7 +25,7 @@ const { COMPONENT } = AddonModPageProvider;
 describe('How far modules are downloaded', () => {
     let demo: RunningDemoSite;
     let delegate: CoreCourseModulePrefetchDelegate;
-    let pool: CoreFilepoolProvider;
+    let packages: CoreFilepoolPackages;
     let pages: AddonModPagePrefetchHandler;
     let siteId: string;
     let sections: CoreCourseSection[];
@@ -33,8 +34,8 @@ describe('How far modules are downloaded', () => {
     const getStatus = (module = tides, courseId = COURSE) => delegate.getModuleStatus(module, courseId, undefined, true);
     /** As a download does it, which notes when it started. */
     const store = async (status: CorePackageStatus, module = tides, account = siteId) => {
-        await pool.storePackageStatus(account, DOWNLOADING, COMPONENT, module.id);
-        await pool.storePackageStatus(account, status, COMPONENT, module.id);
+        await packages.storePackageStatus(account, DOWNLOADING, COMPONENT, module.id);
+        await packages.storePackageStatus(account, status, COMPONENT, module.id);
     };
     const getSections = (courseId = COURSE) => TestBed.inject(CoreCourseProvider).getSections(courseId);
     const getChecks = () =>
@@ -53,7 +54,7 @@ describe('How far modules are downloaded', () => {
             vi.spyOn(console, level).mockReturnValue();
         }
         delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        pool = TestBed.inject(CoreFilepoolProvider);
+        packages = TestBed.inject(CoreFilepoolPackages);
         pages = TestBed.inject(AddonModPagePrefetchHandler);
         siteId = await logIn(demo.url);
         await delegate.handlersInitPromise;
@@ -78,7 +79,7 @@ describe('How far modules are downloaded', () => {
         demo.control.changeModule(tides.id, { content: '<p>Newer</p>' });
         await delegate.invalidateCourseUpdates(COURSE);
         expect(await getStatus()).toBe(OUTDATED);
-        expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(OUTDATED);
+        expect(await packages.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(OUTDATED);
     });
 
     it('of a section is that of what still needs most, without the texts between', async () => {
@@ -152,8 +153,8 @@ describe('How far modules are downloaded', () => {
         await store(OUTDATED, tides, siteId);
         expect(await delegate.getModuleStatus(tides, COURSE)).toBe(NOT_DOWNLOADED);
         expect(changed).not.toHaveBeenCalled();
-        await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
-        await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
+        await packages.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
+        await packages.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
         expect(changed.mock.calls).toEqual([[{ sectionId: 7, courseId: COURSE, siteId: teacher }]]);
     });
 
@@ -185,8 +186,8 @@ describe('How far modules are downloaded', () => {
         expect(await courses.getCourseStatus(COURSE)).toBe(OUTDATED);
         delegate.invalidateModuleStatusCache(tides);
         expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(0);
-        expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(NOT_DOWNLOADED);
-        expect(await pool.getFilesByComponent(siteId, COMPONENT, tides.id)).toEqual([]);
+        expect(await packages.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(NOT_DOWNLOADED);
+        expect(await TestBed.inject(CoreFilepoolStore).getFilesByComponent(siteId, COMPONENT, tides.id)).toEqual([]);
     });
 
     it('changes for a long list with one look at what the site tells of all pages, and a new one the next time', async () => {
@@ -235,7 +236,7 @@ describe('How far modules are downloaded', () => {
         const prefetch = vi.spyOn(pages, 'prefetch');
         const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         expect(await getStatus()).toBe(DOWNLOADING);
-        await vi.waitUntil(async () => (await pool.getPackageStatus(siteId, COMPONENT, tides.id)) === NOT_DOWNLOADED);
+        await vi.waitUntil(async () => (await packages.getPackageStatus(siteId, COMPONENT, tides.id)) === NOT_DOWNLOADED);
 
         isOnline.mockReturnValue(true);
         await store(DOWNLOADING);

@@ -3,10 +3,13 @@ import { inject, Service } from '@angular/core';
 import { trackProperties } from '@classes/tracked-record';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
@@ -38,7 +41,9 @@ export class CoreCourseSectionDownloads {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly utils = inject(CoreUtilsProvider);
     /** One for each section, so that it hears of its download once, however often it asks. */
@@ -168,12 +173,13 @@ export class CoreCourseSectionDownloads {
             this.prefetchModulesIfNeeded(section, courseId, siteId),
             this.prefetchDelegate.prefetchOverviews(section.modules ?? [], courseId, siteId),
             this.utils.ignoreErrors(
-                this.filepool.addFilesToQueue(
+                this.fileLists.downloadOrPrefetchFiles({
                     siteId,
-                    this.getSummaryFiles(section.summary),
-                    CoreCourseProvider.COMPONENT,
-                    courseId,
-                ),
+                    files: this.getSummaryFiles(section.summary),
+                    prefetch: true,
+                    component: CoreCourseProvider.COMPONENT,
+                    componentId: courseId,
+                }),
             ),
         ]);
     }
@@ -252,13 +258,13 @@ export class CoreCourseSectionDownloads {
 
     private combine(statuses: CorePackageStatus[]): CorePackageStatus | undefined {
         return statuses.reduce<CorePackageStatus | undefined>(
-            (whole, status) => this.filepool.determinePackagesStatus(whole, status),
+            (whole, status) => this.packages.determinePackagesStatus(whole, status),
             undefined,
         );
     }
 
-    private getSummaryFiles(summary = ''): { fileurl: string }[] {
-        return summary ? this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(summary) : [];
+    private getSummaryFiles(summary = ''): CoreWSExternalFile[] {
+        return summary ? this.fileTexts.getFilesOfText(summary) : [];
     }
 
     private getListener(section: CoreCourseSection): (progress: CoreCourseModulesProgress) => void {

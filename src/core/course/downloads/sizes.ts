@@ -1,7 +1,8 @@
 import { inject } from '@angular/core';
 
 import { sum } from '@singletons/array';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
@@ -26,7 +27,8 @@ export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: reado
 
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */
 export class CoreCourseModuleSizes {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -163,7 +165,7 @@ export class CoreCourseModuleSizes {
 
         if (handler) {
             this.cache.set(this.delegate.getModuleKey(handler, module, siteId), 'downloadedSize', 0);
-            await this.filepool.clearPackageStatus(siteId, handler.component, module.id);
+            await this.packages.clearPackageStatus(siteId, handler.component, module.id);
         }
     }
 }

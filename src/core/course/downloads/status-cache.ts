@@ -3,7 +3,8 @@ import { inject } from '@angular/core';
 import { CoreCache } from '@classes/cache';
 import type { CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolNotices } from '@providers/filepool/notices';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 
@@ -28,7 +29,8 @@ export interface CoreCourseModuleKey {
 export class CoreCourseModuleStatusCache {
     private readonly cache = new CoreCache();
     private readonly events = inject(CoreEventsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileNotices = inject(CoreFilepoolNotices);
+    private readonly packages = inject(CoreFilepoolPackages);
 
     constructor() {
         this.events.on(CoreEventsProvider.LOGOUT, () => this.cache.clear());
@@ -36,7 +38,7 @@ export class CoreCourseModuleStatusCache {
             this.setStatus({ siteId, component, componentId }, status as CorePackageStatus),
         );
         this.events.on(CoreEventsProvider.COMPONENT_FILE_ACTION, (data) => {
-            if (this.filepool.isFileEventDownloadedOrDeleted(data)) {
+            if (this.fileNotices.isFileEventDownloadedOrDeleted(data)) {
                 this.invalidate(data);
             }
         });
@@ -97,6 +99,6 @@ export class CoreCourseModuleStatusCache {
     }
 
     private getId({ siteId, component, componentId }: CoreCourseModuleKey): string {
-        return `${siteId}/${this.filepool.getPackageId(component, componentId)}`;
+        return `${siteId}/${this.packages.getPackageId(component, componentId)}`;
     }
 }

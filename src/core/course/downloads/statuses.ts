@@ -3,7 +3,8 @@ import { inject } from '@angular/core';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -17,7 +18,8 @@ import { CoreCourseModuleUpdatesCheck } from './updates';
 export class CoreCourseModuleStatuses {
     private readonly events = inject(CoreEventsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     /** Downloads that were broken off, and go on. */
@@ -81,7 +83,7 @@ export class CoreCourseModuleStatuses {
         if (!(await this.isDownloadable(module, courseId, siteId))) {
             return { status: CoreConstants.NOT_DOWNLOADABLE };
         }
-        const { status, downloadTime } = await this.filepool.getPackageData(siteId, handler.component, module.id);
+        const { status, downloadTime } = await this.packages.getPackageData(siteId, handler.component, module.id);
 
         return { status, downloadTime: downloadTime || 0 };
     }
@@ -171,7 +173,7 @@ export class CoreCourseModuleStatuses {
             if (status !== CoreConstants.NOT_DOWNLOADABLE) {
                 result[status].push(modules[index]);
                 result.total++;
-                result.status = this.filepool.determinePackagesStatus(result.status, status);
+                result.status = this.packages.determinePackagesStatus(result.status, status);
             }
         });
 
@@ -191,7 +193,7 @@ export class CoreCourseModuleStatuses {
         if (!(await this.isDownloadable(module, courseId, siteId))) {
             return { status: CoreConstants.NOT_DOWNLOADABLE, isCertain: this.cache.get(key, 'downloadable') === false };
         }
-        const stored = await this.filepool.getPackageStatus(siteId, handler.component, module.id);
+        const stored = await this.packages.getPackageStatus(siteId, handler.component, module.id);
         const status = handler.determineStatus?.(module, stored, canCheck) ?? stored;
         if (status !== CoreConstants.DOWNLOADED || updates === false) {
             return { status, isCertain: true };
@@ -199,7 +201,7 @@ export class CoreCourseModuleStatuses {
 
         if (updates === undefined) {
             try {
-                const { downloadTime } = await this.filepool.getPackageData(siteId, handler.component, module.id);
+                const { downloadTime } = await this.packages.getPackageData(siteId, handler.component, module.id);
                 const asking = this.updates.getOfCourse(courseId, siteId);
                 // It asks about modules too that were never opened, of which nothing is stored.
                 if (await (await this.sites.getSite(siteId)).outlasts(asking)) {
@@ -226,7 +228,7 @@ export class CoreCourseModuleStatuses {
             return { status: this.adjust(module, last, canCheck, siteId), isCertain: true };
         }
         await this.utils.ignoreErrors(
-            this.filepool.storePackageStatus(siteId, CoreConstants.OUTDATED, handler.component, module.id),
+            this.packages.storePackageStatus(siteId, CoreConstants.OUTDATED, handler.component, module.id),
         );
 
         return { status: CoreConstants.OUTDATED, isCertain: true };
@@ -240,7 +242,7 @@ export class CoreCourseModuleStatuses {
         { component, componentId, downloadTime, siteId }: CoreCourseModuleKey & { downloadTime?: number | null },
     ): Promise<void> {
         const updates = await asking;
-        const copy = await this.filepool.getPackageData(siteId, component, componentId);
+        const copy = await this.packages.getPackageData(siteId, component, componentId);
         // A newer copy may have come meanwhile, of which the answer knows nothing.
         const isAboutCopy = !!updates[module.id] && copy.downloadTime === downloadTime;
         if (
@@ -255,7 +257,7 @@ export class CoreCourseModuleStatuses {
     private resume(handler: CoreCourseModulePrefetchHandler, module: CoreCourseModuleData, siteId: string): void {
         const { component } = handler;
         const id = `${siteId}/${component}#${module.id}`;
-        if (this.resumed.has(id) || this.filepool.getPackageDownloadPromise(siteId, component, module.id)) {
+        if (this.resumed.has(id) || this.fileLists.getPackageDownloadPromise(siteId, component, module.id)) {
             return;
         }
 
@@ -265,9 +267,9 @@ export class CoreCourseModuleStatuses {
         void handler
             .prefetch(module, courseId, undefined, undefined, siteId)
             .catch(async () => {
-                if ((await this.filepool.getPackageStatus(siteId, component, module.id)) === CoreConstants.DOWNLOADING) {
+                if ((await this.packages.getPackageStatus(siteId, component, module.id)) === CoreConstants.DOWNLOADING) {
                     // Nothing is on its way any more, so that may not be shown.
-                    await this.filepool.setPackagePreviousStatus(siteId, component, module.id);
+                    await this.packages.setPackagePreviousStatus(siteId, component, module.id);
                 }
             })
             .catch(() => undefined)

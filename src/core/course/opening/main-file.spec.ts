@@ -1,9 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import type { CoreFilepoolFileEntry } from '@providers/filepool/records';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSite } from '@providers/site';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws/records';
@@ -21,7 +25,9 @@ const online = 'https://x/webservice/pluginfile.php/1/file.pdf';
 const file: CoreWSExternalFile = { filename: 'file.pdf', fileurl: online, filesize: 10 };
 
 describe('Opening the main file of a module', () => {
-    let filepool: CoreFilepoolProvider;
+    let filepool: CoreFilepoolFiles;
+    let fileLists: CoreFilepoolLists;
+    let packages: CoreFilepoolPackages;
     let site: Pick<CoreSite, 'checkAndFixPluginfileURL' | 'openInBrowserWithAutoLoginIfSameSite' | 'getStoredConfig'>;
     let opened: string[];
     let isOnline: boolean;
@@ -51,15 +57,17 @@ describe('Opening the main file of a module', () => {
         const utils = TestBed.inject(CoreUtilsProvider);
         vi.spyOn(utils, 'openFile').mockImplementation(async (path) => void opened.push(path));
         vi.spyOn(utils, 'openOnlineFile').mockImplementation(async (url) => void opened.push(url));
-        filepool = TestBed.inject(CoreFilepoolProvider);
-        vi.spyOn(filepool, 'getPackageStatus').mockImplementation(async () => status);
-        vi.spyOn(filepool, 'storePackageStatus').mockResolvedValue();
+        filepool = TestBed.inject(CoreFilepoolFiles);
+        fileLists = TestBed.inject(CoreFilepoolLists);
+        packages = TestBed.inject(CoreFilepoolPackages);
+        vi.spyOn(packages, 'getPackageStatus').mockImplementation(async () => status);
+        vi.spyOn(packages, 'storePackageStatus').mockResolvedValue();
         vi.spyOn(filepool, 'shouldDownloadBeforeOpen').mockImplementation(() => (isLarge ? Promise.resolve() : Promise.reject()));
         vi.spyOn(filepool, 'getInternalUrlByUrl').mockImplementation(async () => (isStored ? 'file:///a.pdf' : Promise.reject()));
         vi.spyOn(filepool, 'findCopy').mockImplementation(async () =>
             isStored ? { url: 'file:///a.pdf', storedAt: 1, isOld: false } : undefined,
         );
-        vi.spyOn(filepool, 'downloadOrPrefetchFiles').mockImplementation(async () => {
+        vi.spyOn(fileLists, 'downloadOrPrefetchFiles').mockImplementation(async () => {
             downloads++;
             isStored = true;
         });
@@ -86,7 +94,7 @@ describe('Opening the main file of a module', () => {
 
         expect(opened).toEqual([expected]);
         expect(downloads).toBe(expectedDownloads);
-        expect(vi.mocked(filepool.storePackageStatus).mock.calls.length).toBe(
+        expect(vi.mocked(packages.storePackageStatus).mock.calls.length).toBe(
             status === DOWNLOADED && !('isStored' in state) ? 1 : 0,
         );
     });
@@ -96,7 +104,7 @@ describe('Opening the main file of a module', () => {
         vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'getModuleStatus').mockResolvedValue(OUTDATED);
         await open();
         expect([opened, downloads]).toEqual([['file:///a.pdf'], 1]);
-        vi.mocked(filepool.downloadOrPrefetchFiles).mockRejectedValue(new Error('No connection'));
+        vi.mocked(fileLists.downloadOrPrefetchFiles).mockRejectedValue(new Error('No connection'));
         await open();
         expect(opened).toEqual(['file:///a.pdf', 'file:///a.pdf']);
     });
@@ -116,8 +124,8 @@ describe('Opening the main file of a module', () => {
     ])('opens offline what had another name before only if it %s', async (_case, names, expected) => {
         const area = 'https://x/webservice/pluginfile.php/1/mod_resource/content/2/';
         isOnline = false;
-        vi.spyOn(filepool, 'getFilesByComponent').mockResolvedValue(
-            names.map((name) => ({ url: area + name, path: name, extension: 'pdf' })),
+        vi.spyOn(TestBed.inject(CoreFilepoolStore), 'getFilesByComponent').mockResolvedValue(
+            names.map((name) => ({ url: area + name, path: name, extension: 'pdf' }) as CoreFilepoolFileEntry),
         );
         vi.mocked(filepool.findCopy).mockImplementation(async ({ url }) =>
             url.endsWith('before.pdf') ? { url: 'file:///before.pdf', storedAt: 1, isOld: true } : undefined,

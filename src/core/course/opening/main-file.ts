@@ -6,8 +6,11 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolIdentity } from '@providers/filepool/identity';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -51,7 +54,10 @@ export class CoreCourseMainFiles {
     private readonly app = inject(CoreAppProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileStore = inject(CoreFilepoolStore);
+    private readonly filepool = inject(CoreFilepoolFiles);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly fileProvider = inject(CoreFileProvider);
     private readonly identity = inject(CoreFilepoolIdentity);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -112,7 +118,7 @@ export class CoreCourseMainFiles {
             return toResult();
         }
 
-        status = await this.filepool.getPackageStatus(siteId, component, componentId);
+        status = await this.packages.getPackageStatus(siteId, component, componentId);
         if (!this.app.isOnline()) {
             return toResult(await this.getCopy(moduleFiles));
         }
@@ -128,7 +134,7 @@ export class CoreCourseMainFiles {
                 return toResult(path);
             }
             // Somebody deleted the file.
-            await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+            await this.packages.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
         try {
@@ -186,7 +192,7 @@ export class CoreCourseMainFiles {
         let path = await this.fileHelper.findCopy(request);
         if (!path) {
             const formerUrl = await this.findFormerUrl(moduleFiles);
-            const revision = this.filepool.getRevisionFromUrl(url);
+            const revision = this.identity.getRevisionFromUrl(url);
             path = formerUrl && (await this.fileHelper.findCopy({ ...request, url: formerUrl, revision }));
         }
         if (!path) {
@@ -207,7 +213,7 @@ export class CoreCourseMainFiles {
         if (others.length || url !== this.getUrl(moduleFiles) || area?.[2] !== 'content') {
             return undefined;
         }
-        const stored = await this.filepool.getFilesByComponent(siteId, component, componentId);
+        const stored = await this.fileStore.getFilesByComponent(siteId, component, componentId);
         const former = stored.filter((file) => this.identity.getPluginFileArgs(file.url)?.slice(0, 3).join() === area.join());
 
         return former.length === 1 ? former[0].url : undefined;
@@ -245,7 +251,13 @@ export class CoreCourseMainFiles {
         if (handler) {
             await handler.download(module, courseId, undefined, siteId);
         } else {
-            await this.filepool.downloadOrPrefetchFiles(siteId, getFiles(moduleFiles), false, false, component, componentId);
+            await this.fileLists.downloadOrPrefetchFiles({
+                siteId,
+                files: getFiles(moduleFiles),
+                prefetch: false,
+                component,
+                componentId,
+            });
         }
     }
 

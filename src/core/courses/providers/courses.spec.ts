@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { DatabaseError } from '@device/databases';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSite } from '@providers/site';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -65,7 +65,7 @@ describe('CoreCoursesProvider', () => {
     it('keeps the list of courses on a full device', async () => {
         const table = CoreSite.WS_CACHE_TABLE;
         const db = site.getDb();
-        await TestBed.inject(CoreFilepoolProvider).getPackageStatus(site.getId(), 'bvaModTest', 1);
+        await TestBed.inject(CoreFilepoolPackages).getPackageStatus(site.getId(), 'bvaModTest', 1);
         const whenStored = (key: string) => vi.waitFor(async () => expect(await db.countRecords(table, { key })).toBe(1));
         const mine = await courses.getUserCourses();
         await whenStored(courses.getUserCoursesCacheKey());

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 
@@ -9,7 +9,7 @@ import { getAwaitedPictures, getSiteAddress, putAside } from './editable-text';
 /** Shows the pictures of a text that is being edited from their stored copies. The text goes on holding the site's addresses. */
 @Injectable()
 export class CoreEditorPictures {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly asked = new WeakSet<Element>();
@@ -33,7 +33,7 @@ export class CoreEditorPictures {
                 this.asked.add(image);
                 const url = getSiteAddress(image);
                 // Kept for offline use also if the site does not tell its size, as where texts are read.
-                this.filepool.getSrcByUrl(this.site!.getId(), url, component, componentId, 0, true, true).then(
+                this.filepool.getSrc({ siteId: this.site!.getId(), url, component, componentId }, { downloadUnknown: true }).then(
                     (src) => image.setAttribute('src', src),
                     () => image.setAttribute('src', url),
                 );

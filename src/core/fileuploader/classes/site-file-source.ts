@@ -3,7 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 
 import type { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -22,7 +23,7 @@ const PASSING_STATUSES = [401, 407, 408, 425, 429];
 /** Fetches files that the site has, as they were handed in: a draft area must hold them too, or they would be gone. */
 export class SiteFileSource {
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
@@ -55,8 +56,7 @@ export class SiteFileSource {
         siteId: string,
     ): Promise<FetchedFile> {
         const { filesize, isexternalfile, timemodified } = file;
-        const download = () =>
-            this.filepool.downloadUrl(siteId, url, false, component, componentId, timemodified, undefined, undefined, file);
+        const download = () => this.filepool.download({ siteId, url, component, componentId, timemodified, options: file });
         const refresh = async () => {
             await this.filepool.invalidateFileByUrl(siteId, url);
 

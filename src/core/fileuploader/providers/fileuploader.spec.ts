@@ -4,7 +4,7 @@ import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
 import { CoreEditorBegunFiles } from '@core/editor/providers/begun-files';
 import { CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -260,8 +260,10 @@ describe('CoreFileUploaderProvider', () => {
             const draft = await uploader.uploadOrReuploadFiles([await write('x/Notes.txt'), notes], 'example', 1, siteId);
 
             expect((await save(draft)).map(({ filename }) => filename).sort()).toEqual(['Notes(1).txt', 'notes.txt']);
-            const pool = TestBed.inject(CoreFilepoolProvider);
-            expect(await pool.getFileStateByUrl(siteId, notes.fileurl, notes.timemodified)).toBe('downloaded');
+            const pool = TestBed.inject(CoreFilepoolFiles);
+            expect(await pool.getFileStateByUrl({ siteId, url: notes.fileurl, timemodified: notes.timemodified })).toBe(
+                'downloaded',
+            );
         });
 
         it('finishes a draft area after a try that broke off half-way, without a second copy of anything', async () => {

@@ -7,7 +7,7 @@ import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
 import { DeviceFileError, FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolComponentId } from '@providers/filepool';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtils } from '@providers/utils/text';

@@ -1,7 +1,8 @@
 import { inject, Injector, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import type { CoreFilepoolRequest } from '@providers/filepool/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws';
@@ -28,7 +29,7 @@ export class CoreH5PProvider {
     /** For scripts of sites: the addresses under which the site's own player plays something. */
     readonly h5pPlayer = { calculateOnlinePlayerUrl, getDisplayOptionsFromUrlParams, getUrlParamsFromDisplayOptions };
 
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly injector = inject(Injector);
 
@@ -94,7 +95,7 @@ export class CoreH5PProvider {
      * Downloads a package for somebody who waits to play it, or joins its download. Gives false when an old copy is there and will
      * do, since the site says nothing.
      */
-    async downloadToPlay(request: Parameters<CoreFilepoolProvider['download']>[0], hasCopy: boolean): Promise<boolean> {
+    async downloadToPlay(request: CoreFilepoolRequest, hasCopy: boolean): Promise<boolean> {
         const site = await this.sites.getSite(request.siteId);
         const begun = Promise.withResolvers<void>();
         const download = this.filepool.download({

@@ -5,7 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreLangProvider } from '@providers/lang';
 import { CorePackageFiles, CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
@@ -53,7 +53,7 @@ export class CoreH5PPlayer {
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly lang = inject(CoreLangProvider);
     private readonly translate = inject(TranslateService);
 

@@ -2,9 +2,9 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { FileEntry } from '@device/files';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { provideTesting } from '@testing/providers';
 
 import { CoreH5PProvider } from './h5p';
@@ -30,7 +30,7 @@ describe('Packages of interactive content', () => {
                 { provide: CoreH5PStorage, useValue: {} },
                 { provide: CorePackagePlayer, useValue: {} },
                 { provide: CoreUserProvider, useValue: {} },
-                { provide: CoreFilepoolProvider, useValue: { getInternalUrlByUrl } },
+                { provide: CoreFilepoolFiles, useValue: { getInternalUrlByUrl } },
                 {
                     provide: CoreSitesProvider,
                     useValue: { getSite: async () => ({ getURL: () => url }) },

@@ -10,7 +10,7 @@ import { DeviceInAppBrowser, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -341,7 +341,7 @@ describe('CoreLoginHelperProvider', () => {
 
         it('takes along what is stored when a site moves while the app is open', async () => {
             // The files are among it.
-            TestBed.inject(CoreFilepoolProvider);
+            TestBed.inject(CoreFilepoolStore);
             const siteId = await logIn(school.url);
             const siteUrl = school.control.move();
             await TestBed.inject(CoreLoginCronHandler).execute(siteId);

@@ -2,7 +2,8 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -12,7 +13,8 @@ import { sum } from '@singletons/array';
 @Service()
 export class CoreDeviceSpace {
     private readonly sites = inject(CoreSitesProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileStore = inject(CoreFilepoolStore);
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -21,7 +23,7 @@ export class CoreDeviceSpace {
     /** Asks whether the downloaded files of all accounts may go. */
     async offerToFree(): Promise<void> {
         const siteIds = await this.sites.getSitesIds();
-        const sizes = await Promise.all(siteIds.map((siteId) => this.filepool.getTotalSize(siteId)));
+        const sizes = await Promise.all(siteIds.map((siteId) => this.fileStore.getTotalSize(siteId)));
         const size = sum(sizes);
         if (!size) {
             void this.domUtils.showAlertTranslated('core.platform.freespace', 'core.platform.nothingtofree');
@@ -37,7 +39,7 @@ export class CoreDeviceSpace {
             );
             await Promise.all(
                 siteIds.map(async (siteId) => {
-                    await this.filepool.deleteAllFiles(siteId);
+                    await this.fileLists.deleteAllFiles(siteId);
                     await this.courses.clearAllCoursesStatus(siteId);
                 }),
             );

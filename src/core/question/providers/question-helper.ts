@@ -2,7 +2,8 @@ import { inject, OutputEmitterRef, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -37,7 +38,8 @@ const SUBMIT = ':is(input, button)[type="submit"]';
 @Service()
 export class CoreQuestionHelperProvider {
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
     private readonly files = inject(CoreFileProvider);
     private readonly questions = inject(CoreQuestionProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -185,7 +187,7 @@ export class CoreQuestionHelperProvider {
     ): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const found = [
-            ...this.filepool.extractDownloadableFilesFromHtml(question.html),
+            ...this.fileTexts.extractDownloadableFilesFromHtml(question.html),
             // Last, since these tell how old a file is.
             ...this.types.getAdditionalDownloadableFiles(question, usageId),
         ].map((file) => (typeof file === 'string' ? { fileurl: file, timemodified: 0 } : file));
@@ -193,7 +195,13 @@ export class CoreQuestionHelperProvider {
             (site.canDownloadFiles() || !this.urls.isPluginFileUrl(fileurl)) &&
             !(fileurl.includes('theme/image.php') && fileurl.includes('flagged'));
         const wanted = new Map(found.filter(isWanted).map((file) => [file.fileurl, file]));
-        await this.filepool.addFilesToQueue(site.getId(), [...wanted.values()], component, componentId);
+        await this.fileLists.downloadOrPrefetchFiles({
+            siteId: site.getId(),
+            files: [...wanted.values()],
+            prefetch: true,
+            component,
+            componentId,
+        });
     }
 
     getQuestionAttachmentsFromHtml(text: string): { filename: string; fileurl: string }[] {

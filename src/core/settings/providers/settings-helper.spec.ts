@@ -4,7 +4,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreConstants } from '@singletons/constants';
@@ -75,11 +75,11 @@ describe('CoreSettingsHelper', () => {
             const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
 
             expect(await site.getSpaceUsage()).toBe(5000 + 'downloaded'.length + 'mine'.length);
-            expect(await TestBed.inject(CoreFilepoolProvider).getTotalSize(siteId)).toBe(5000 + 'downloaded'.length);
+            expect(await TestBed.inject(CoreFilepoolStore).getTotalSize(siteId)).toBe(5000 + 'downloaded'.length);
         });
 
         it('says so when files could not be deleted, and measures what is left', async () => {
-            vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'deleteAllFiles').mockRejectedValue(new Error('locked'));
+            vi.spyOn(TestBed.inject(CoreFilepoolLists), 'deleteAllFiles').mockRejectedValue(new Error('locked'));
             const deletion = settings.deleteSiteStorage('School', siteId);
             await press('core.ok');
 

@@ -9,7 +9,8 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -52,7 +53,8 @@ export class CoreSettingsHelper {
     private readonly cron = inject(CoreCronDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly fileStore = inject(CoreFilepoolStore);
     private readonly localStorage = inject(DeviceLocalStorage);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -105,7 +107,7 @@ export class CoreSettingsHelper {
         const site = await this.sites.getSite(siteId);
         const tables = this.sites.getSiteTableSchemasToClear(site);
         const deletions = await Promise.allSettled([
-            this.filepool.deleteAllFiles(siteId).then(() => this.courses.clearAllCoursesStatus(siteId)),
+            this.fileLists.deleteAllFiles(siteId).then(() => this.courses.clearAllCoursesStatus(siteId)),
             ...tables.map((table) => site.getDb().deleteRecords(table)),
         ]);
         this.events.trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, siteId);
@@ -251,7 +253,7 @@ export class CoreSettingsHelper {
             this.checkSiteLocalMobile(site),
             this.sites.updateSiteInfo(siteId),
             this.cron.forceSyncExecution(siteId),
-            this.filepool.invalidateAllFiles(siteId).catch(() => undefined),
+            this.fileStore.invalidateAllFiles(siteId).catch(() => undefined),
         ]);
         let isUnderWay: boolean;
         do {

@@ -4,7 +4,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
@@ -51,7 +51,7 @@ export class CoreSitePluginsProvider {
 
     private readonly app = inject(CoreAppProvider);
     private readonly courses = inject(CoreCoursesProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileLists = inject(CoreFilepoolLists);
     private readonly lang = inject(CoreLangProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsProvider');
     private readonly sites = inject(CoreSitesProvider);
@@ -310,7 +310,14 @@ export class CoreSitePluginsProvider {
         };
         const { files } = await this.getContent(component, method, args, preSets, siteId);
         if (files?.length) {
-            await this.filepool.downloadOrPrefetchFiles(siteId, files, prefetch, false, component, module?.id, dirPath);
+            await this.fileLists.downloadOrPrefetchFiles({
+                siteId,
+                files,
+                prefetch,
+                component,
+                componentId: module?.id,
+                dirPath,
+            });
         }
     }
 }

@@ -1,7 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolStore } from '@providers/filepool/store';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreSitesProvider } from '@providers/sites';
 import { completeUrlsInCSS, convertLengths } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -25,7 +27,9 @@ export interface CoreSitePluginsStyleSheet {
 /** The style sheets that plug-ins bring: kept on the device, and in force in the whole app. */
 @Service()
 export class CoreSitePluginsStyles {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileStore = inject(CoreFilepoolStore);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly files = inject(CoreFileProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -68,7 +72,7 @@ export class CoreSitePluginsStyles {
         document.head.insertBefore(element, others.find(({ id }) => id > element.id) ?? null);
 
         // The next start finds the files that it refers to on the device.
-        void this.utils.ignoreErrors(this.filepool.treatCSSCode(siteId, url, code, COMPONENT, uniqueName, version));
+        void this.utils.ignoreErrors(this.fileTexts.treatCSSCode(siteId, url, code, COMPONENT, uniqueName, version));
     }
 
     private getUrl(address: string, siteUrl: string, version?: number | string): string {
@@ -78,7 +82,7 @@ export class CoreSitePluginsStyles {
     }
 
     private async removeOld(siteId: string, componentId: string, url: string | undefined): Promise<void> {
-        const files = await this.filepool.getFilesByComponent(siteId, COMPONENT, componentId).catch(() => []);
+        const files = await this.fileStore.getFilesByComponent(siteId, COMPONENT, componentId).catch(() => []);
         await Promise.allSettled(
             files.filter((file) => file.url !== url).map((file) => this.filepool.removeFileByUrl(siteId, file.url)),
         );

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { countAtOnce } from '@testing/count-at-once';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -104,11 +104,11 @@ describe('CoreUserProvider', () => {
         await expect(users.getUserFromLocalDb(12)).resolves.toMatchObject({ fullname: 'Twelve' });
 
         const getProfile = vi.spyOn(users, 'getProfile').mockResolvedValue({ id: 3, fullname: '', profileimageurl: 'a' });
-        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addToQueueByUrl').mockResolvedValue();
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolFiles), 'addToQueueByUrl').mockResolvedValue();
         await users.prefetchProfiles([null, '3', 3, 0, -2, 'x']);
         expect(getProfile.mock.calls.map(([id]) => id)).toEqual([3]);
         await users.prefetchUserAvatars([{ picture: 'b' }, { picture: 'b' }, { picture: '' }], 'picture');
-        expect(queue.mock.calls.map(([, url]) => url)).toEqual(['a', 'b']);
+        expect(queue.mock.calls.map(([{ url }]) => url)).toEqual(['a', 'b']);
     });
 
     it('saves preferences, and unsets them', async () => {

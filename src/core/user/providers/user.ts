@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
@@ -42,7 +42,7 @@ export class CoreUserProvider {
     static readonly PROFILE_REFRESHED = 'CoreUserProfileRefreshed';
     static readonly PROFILE_PICTURE_UPDATED = 'CoreUserProfilePictureUpdated';
 
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUserProvider');
     private readonly preferences = inject(CoreUserPreferences);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
@@ -272,7 +272,7 @@ export class CoreUserProvider {
         await Promise.all(
             [...urls].map(async ([url, entry]) => {
                 if (url) {
-                    await this.filepool.addToQueueByUrl(siteId, url).catch((error: unknown) => {
+                    await this.filepool.addToQueueByUrl({ siteId, url }).catch((error: unknown) => {
                         this.logger.warn(`Ignore error when prefetching user avatar ${url}`, entry, error);
                     });
                 }

@@ -236,7 +236,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
 
     /** Texts also show what is no file of theirs, such as formulas. */
     private addShown({ editorfields = [] }: AddonModAssignPlugin, files: CoreWSExternalFile[]): CoreWSExternalFile[] {
-        return this.filepoolProvider.getFilesOfText(editorfields.map(({ text }) => text).join(''), files);
+        return this.fileTexts.getFilesOfText(editorfields.map(({ text }) => text).join(''), files);
     }
 
     private getOwnFiles(module: CoreCourseModuleData, assign: AddonModAssignAssign): CoreWSExternalFile[] {

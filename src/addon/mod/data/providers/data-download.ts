@@ -79,9 +79,7 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
 
     private getFilesOf(entries: AddonModDataEntry[]): CoreWSExternalFile[] {
         return entries.flatMap(({ contents }) =>
-            Object.values(contents).flatMap(({ content, files = [] }) =>
-                this.filepoolProvider.getFilesOfText(content ?? '', files),
-            ),
+            Object.values(contents).flatMap(({ content, files = [] }) => this.fileTexts.getFilesOfText(content ?? '', files)),
         );
     }
 

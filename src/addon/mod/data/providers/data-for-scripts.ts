@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 
 import { AddonModDataFieldsError, AddonModDataProvider } from './data';
@@ -38,7 +38,7 @@ export class AddonModDataProviderForScripts extends CoreCourseActivityRecordsFor
     private readonly app = inject(CoreAppProvider);
     private readonly databases = inject(AddonModDataProvider);
     private readonly fields = inject(AddonModDataFieldsDelegateForScripts);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly helper = inject(AddonModDataHelperProvider);
     private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly sync = inject(AddonModDataSyncProvider);

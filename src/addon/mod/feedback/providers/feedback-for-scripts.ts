@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 
@@ -11,7 +11,7 @@ import type { AddonModFeedbackWSFeedback, AddonModFeedbackWSItem } from './recor
 /** What scripts of sites find in `AddonModFeedbackProvider` besides its own operations, or in another form. */
 @Service()
 export class AddonModFeedbackProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModFeedbackWSFeedback> {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly feedbacks = inject(AddonModFeedbackProvider);
 
     constructor() {

@@ -86,7 +86,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
     ): CoreWSExternalFile[] {
         return posts.flatMap(({ attachments = [], message, messageinlinefiles }) => [
             ...(attachments as CoreWSExternalFile[]),
-            ...this.filepoolProvider.getFilesOfText(message, messageinlinefiles),
+            ...this.fileTexts.getFilesOfText(message, messageinlinefiles),
         ]);
     }
 

@@ -4,7 +4,6 @@ import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/act
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreUserProvider } from '@core/user/providers/user';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { inParts } from '@providers/utils/promises';
@@ -24,7 +23,6 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
 
     private readonly comments = inject(CoreCommentsProvider);
     private readonly courses = inject(CoreCourseProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
@@ -88,7 +86,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
 
         return entries.flatMap(({ attachments = [], definition, definitioninlinefiles = [] }) => [
             ...attachments,
-            ...this.filepool.getFilesOfText(definition, listsInlineFiles ? definitioninlinefiles : undefined),
+            ...this.fileTexts.getFilesOfText(definition, listsInlineFiles ? definitioninlinefiles : undefined),
         ]);
     }
 }

@@ -8,7 +8,9 @@ import {
 import { CoreH5PDisplayOptions } from '@core/h5p/classes/display-options';
 import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreError } from '@classes/error';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolStore } from '@providers/filepool/store';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -119,7 +121,9 @@ export class AddonModH5PActivityProvider {
         list: 'h5pactivities',
     });
 
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileStore = inject(CoreFilepoolStore);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly h5p = inject(CoreH5PProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -239,16 +243,19 @@ export class AddonModH5PActivityProvider {
     }
 
     /** Where the packages came from that were downloaded of an activity. They may be older ones than the site has by now. */
-    async getStoredPackages({ coursemodule, intro = '' }: AddonModH5PActivityData, siteId?: string): Promise<string[]> {
+    async getStoredPackages(
+        { coursemodule, intro = '' }: AddonModH5PActivityData,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<string[]> {
         const { COMPONENT } = AddonModH5PActivityProvider;
-        const files = await this.filepool.getFilesByComponent(siteId, COMPONENT, coursemodule);
+        const files = await this.fileStore.getFilesByComponent(siteId, COMPONENT, coursemodule);
         const packages = files.filter(({ extension }) => extension === 'h5p');
         if (!packages.length) {
             return [];
         }
         // The description may show some too.
         const shown = await Promise.all(
-            this.filepool
+            this.fileTexts
                 .extractDownloadableFilesFromHtml(intro)
                 .map((url) => this.filepool.getFilePathByUrl(siteId, url).catch(() => '')),
         );
@@ -257,7 +264,11 @@ export class AddonModH5PActivityProvider {
     }
 
     /** Removes the packages that another one has taken the place of. */
-    async removeOldPackages(activity: AddonModH5PActivityData, currentUrl: string, siteId?: string): Promise<void> {
+    async removeOldPackages(
+        activity: AddonModH5PActivityData,
+        currentUrl: string,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
         const current = await this.filepool.getFilePathByUrl(siteId, currentUrl);
         for (const url of await this.getStoredPackages(activity, siteId)) {
             if ((await this.filepool.getFilePathByUrl(siteId, url)) !== current) {

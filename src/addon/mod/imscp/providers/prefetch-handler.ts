@@ -20,7 +20,7 @@ export class AddonModImscpPrefetchHandler extends CoreCourseResourceDownload {
         siteId = this.sitesProvider.getCurrentSiteId(),
         isUnasked?: boolean,
     ): Promise<unknown> {
-        const folder = await this.filepoolProvider.getPackageDirPathByUrl(siteId, module.url ?? '');
+        const folder = await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '');
 
         return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId, isUnasked);
     }

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { CoreSite } from '@providers/site';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -21,7 +21,7 @@ export class AddonModLabelProvider {
     static readonly COMPONENT = 'bvaModLabel';
     static readonly ROOT_CACHE_KEY = 'bvaModLabel:';
 
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     readonly records = new CoreCourseActivityRecords<AddonModLabelLabel>({

@@ -53,7 +53,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const { lesson = listed, password } = await this.access.getLessonPassword(listed.id, { ...options, askPassword: single });
         const files = [...this.getIntroFilesFromInstance(module, lesson), ...(lesson.mediafiles ?? [])];
         const [{ size, total }, pages] = await Promise.all([
-            this.pluginFileDelegate.getFilesDownloadSize(files, siteId),
+            this.fileLists.getDownloadSize(siteId, files),
             this.lessons.getPages(lesson.id, { cmId: module.id, password, siteId }),
         ]);
 
@@ -103,7 +103,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         if (isOffline && !isUpdate && !isTeacher && !lesson.timelimit && !this.lessons.leftDuringTimed(before)) {
             await this.lessons.launchRetake(id, { password, siteId });
             // The new retake is no change that happened since the download.
-            await this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId));
+            await this.utils.ignoreErrors(this.packages.updatePackageDownloadTime(siteId, this.component, cmId));
         }
 
         const accessInfo = await this.lessons.getAccessInformation(id, options);
@@ -137,11 +137,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         );
         const texts = contents.map(({ page, pagecontent }) => `${pagecontent ?? ''}${page?.contents ?? ''}`).join('');
 
-        return [
-            ...(lesson.mediafiles ?? []),
-            ...answerFiles,
-            ...this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts),
-        ];
+        return [...(lesson.mediafiles ?? []), ...answerFiles, ...this.fileTexts.getFilesOfText(texts)];
     }
 
     /** A lesson that is only taken online still tells what somebody did in it. */

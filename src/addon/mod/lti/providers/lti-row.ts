@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModLtiProvider } from './lti';
@@ -13,7 +13,7 @@ import { AddonModLtiHelperProvider } from './lti-helper';
 @Service()
 export class AddonModLtiRow {
     private readonly app = inject(CoreAppProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly helper = inject(AddonModLtiHelperProvider);
     private readonly lti = inject(AddonModLtiProvider);
     private readonly sites = inject(CoreSitesProvider);

@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { CoreSite } from '@providers/site';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -31,7 +31,7 @@ export class AddonModPageProvider {
     static readonly COMPONENT = 'bvaModPage';
 
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     readonly records = new CoreCourseActivityRecords<AddonModPagePage>({

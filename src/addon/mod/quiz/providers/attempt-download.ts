@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolTexts } from '@providers/filepool/texts';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -20,7 +20,7 @@ type Options = Pick<CoreCourseDownloadOptions, 'cmId' | 'siteId' | 'readingStrat
 /** Downloads attempts: to go on with, or to look back at. */
 @Service()
 export class AddonModQuizAttemptDownload {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileTexts = inject(CoreFilepoolTexts);
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -66,7 +66,7 @@ export class AddonModQuizAttemptDownload {
 
     private getFiles({ feedbackinlinefiles, feedbacktext }: AddonModQuizFeedback): CoreWSExternalFile[] {
         // Old sites do not list them.
-        return this.filepool.getFilesOfText(feedbacktext, feedbackinlinefiles);
+        return this.fileTexts.getFilesOfText(feedbacktext, feedbackinlinefiles);
     }
 
     /** Gives the questions that can still be answered. */

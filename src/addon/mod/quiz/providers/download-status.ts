@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { promiseWorks } from '@providers/utils/promises';
@@ -11,11 +11,11 @@ import { AddonModQuizProvider } from './quiz';
 /** Knows whether a quiz counts as downloaded: only if there is an attempt to go on with on the train. */
 @Service()
 export class AddonModQuizDownloadStatus {
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly quizzes = inject(AddonModQuizProvider);
 
     async isDownloaded(cmId: number, siteId: string): Promise<boolean> {
-        const status = await this.filepool.getPackageStatus(siteId, AddonModQuizProvider.COMPONENT, cmId);
+        const status = await this.packages.getPackageStatus(siteId, AddonModQuizProvider.COMPONENT, cmId);
 
         return status === CoreConstants.DOWNLOADED;
     }
@@ -33,6 +33,6 @@ export class AddonModQuizDownloadStatus {
         const stored = { cmId, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         const isThere = !!open && (await promiseWorks(this.quizzes.getAttemptSummary(open.id, {}, stored)));
         const correct = isThere ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
-        await this.filepool.correctPackageStatus(siteId, correct, COMPONENT, cmId);
+        await this.packages.correctPackageStatus(siteId, correct, COMPONENT, cmId);
     }
 }

@@ -142,7 +142,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             isStarted ? this.quizzes.getUserAttempts(quiz.id, options) : before,
             isStarted && this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
             // The new attempt is no change that happened since the download.
-            isStarted && this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId)),
+            isStarted && this.utils.ignoreErrors(this.packages.updatePackageDownloadTime(siteId, this.component, cmId)),
             this.readResult(quiz, options),
         ]);
         const [files] = await Promise.all([

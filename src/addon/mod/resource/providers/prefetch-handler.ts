@@ -45,7 +45,7 @@ export class AddonModResourcePrefetchHandler extends CoreCourseResourceDownload 
             await this.loadContents(module, courseId ?? module.course!, false, siteId);
         }
         const folder = this.helper.isDisplayedInIframe(module)
-            ? await this.filepoolProvider.getPackageDirPathByUrl(siteId, module.url ?? '')
+            ? await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '')
             : undefined;
 
         return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId, isUnasked);

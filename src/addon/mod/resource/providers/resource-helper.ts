@@ -5,7 +5,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -24,7 +24,7 @@ export class AddonModResourceHelperProvider {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly resources = inject(AddonModResourceProvider);
@@ -98,8 +98,12 @@ export class AddonModResourceHelperProvider {
     /** Whether the main file can be had at all. */
     async isMainFileDownloadable({ contents }: CoreCourseModuleData, siteId: string): Promise<boolean> {
         const file = contents?.[0];
+        if (!file) {
+            return false;
+        }
+        const request = { siteId, url: this.fileHelper.getFileUrl(file), timemodified: file.timemodified };
 
-        return !!file && this.filepool.isFileDownloadable(siteId, this.fileHelper.getFileUrl(file), file.timemodified);
+        return (await this.filepool.getFileStateByUrl(request)) !== CoreConstants.NOT_DOWNLOADABLE;
     }
 
     private async logView({ instance, name, completiondata }: CoreCourseModuleData, courseId: number, siteId: string) {

@@ -59,7 +59,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         const [packageSize, filesSize] = await Promise.all([
             this.files.getFileSize(path).catch(() => 0),
             // The pictures of its description.
-            this.filepoolProvider.getFilesSizeByComponent(siteId, this.component, module.id),
+            this.filepool.getFilesSizeByComponent(siteId, this.component, module.id),
         ]);
 
         return packageSize + filesSize;
@@ -75,13 +75,13 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         if (await this.isStored(path)) {
             await this.files.removeFile(path);
         }
-        await this.filepoolProvider.removeFilesByComponent(siteId, this.component, module.id);
+        await this.filepool.removeFilesByComponent(siteId, this.component, module.id);
     }
 
     /** Whether the package has to come from the site: it is not on the device, or the site has another one by now. */
     async isPackageNeeded(scorm: AddonModScormRecord, module: CoreCourseModuleData, siteId: string): Promise<boolean> {
         const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
-        const hash = await this.filepoolProvider.getPackageExtra(siteId, this.component, module.id).catch(() => undefined);
+        const hash = await this.packages.getPackageExtra(siteId, this.component, module.id).catch(() => undefined);
 
         return !scorm.sha1hash || hash !== scorm.sha1hash || !(await this.isStored(path));
     }
@@ -143,7 +143,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
     }
 
     private async downloadPackage(scorm: AddonModScormRecord, module: CoreCourseModuleData, siteId: string): Promise<void> {
-        const { component, files, filepoolProvider: filepool } = this;
+        const { component, files, filepool } = this;
         const url = scorm.packageurl!;
         const show = (loaded?: number) =>
             this.progress.update((all) => {
@@ -153,7 +153,13 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
             });
         show(0);
         try {
-            await filepool.addToQueueByUrl(siteId, url, component, module.id, undefined, undefined, ({ loaded }) => show(loaded));
+            await filepool.addToQueueByUrl({
+                siteId,
+                url,
+                component,
+                componentId: module.id,
+                onProgress: ({ loaded }) => show(loaded),
+            });
             const downloaded = await filepool.getFilePathByUrl(siteId, url);
             await files.checkArchive(downloaded);
             this.checkNotPlayed(module, siteId);

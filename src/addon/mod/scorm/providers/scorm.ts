@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
@@ -58,7 +58,7 @@ export class AddonModScormProvider {
     }
 
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);

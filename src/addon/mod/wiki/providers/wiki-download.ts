@@ -85,7 +85,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
             this.courseProvider.getModuleBasicInfoByInstance(id, 'wiki', siteId),
         ]);
 
-        return this.filepoolProvider.getFilesOfText(pages.map(({ cachedcontent }) => cachedcontent).join(''), files);
+        return this.fileTexts.getFilesOfText(pages.map(({ cachedcontent }) => cachedcontent).join(''), files);
     }
 
     private async downloadPages(
@@ -106,7 +106,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityDownload<Addo
     /** When the pages had been changed that the last download read, by their ids. */
     private async getEarlierTimes({ cmId, siteId }: CoreCourseDownloadOptions): Promise<Record<number, number>> {
         try {
-            return JSON.parse((await this.filepoolProvider.getPackageExtra(siteId, this.component, cmId)) ?? '{}');
+            return JSON.parse((await this.packages.getPackageExtra(siteId, this.component, cmId)) ?? '{}');
         } catch {
             return {};
         }

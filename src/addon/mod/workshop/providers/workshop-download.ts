@@ -79,13 +79,13 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
         await this.users.prefetchProfiles(people, options.courseId, options.siteId);
 
         return [
-            ...this.filepoolProvider.getFilesOfText(workshop.instructauthors, instructauthorsfiles),
-            ...this.filepoolProvider.getFilesOfText(workshop.instructreviewers, instructreviewersfiles),
+            ...this.fileTexts.getFilesOfText(workshop.instructauthors, instructauthorsfiles),
+            ...this.fileTexts.getFilesOfText(workshop.instructreviewers, instructreviewersfiles),
             ...this.getFilesOfWorks([...submissions, ...toAssess]),
             ...[...given, ...received.flat()].flatMap(
                 ({ feedbackauthor, feedbackattachmentfiles = [], feedbackcontentfiles = [] }) => [
                     ...feedbackattachmentfiles,
-                    ...this.filepoolProvider.getFilesOfText(feedbackauthor ?? '', feedbackcontentfiles),
+                    ...this.fileTexts.getFilesOfText(feedbackauthor ?? '', feedbackcontentfiles),
                 ],
             ),
         ];
@@ -109,7 +109,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
 
     private getFilesOfWorks(works: AddonModWorkshopSubmission[]): CoreWSExternalFile[] {
         return works.flatMap(({ content, contentfiles = [], attachmentfiles = [] }) => [
-            ...this.filepoolProvider.getFilesOfText(content ?? '', contentfiles),
+            ...this.fileTexts.getFilesOfText(content ?? '', contentfiles),
             ...attachmentfiles,
         ]);
     }

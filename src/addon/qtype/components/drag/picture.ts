@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { type CorePictureSize, getPictureSize } from '@singletons/picture-size';
@@ -42,7 +42,7 @@ export class AddonQtypePictureComponent {
     protected readonly address = signal('');
     protected readonly hasFailed = signal(false);
 
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
 

@@ -13,7 +13,7 @@ import { CoreAttachment, CoreFileUploaderProvider } from '../../providers/fileup
 import { CoreFileUploaderHelperProvider } from '../../providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFilepoolComponentId } from '@providers/filepool';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';

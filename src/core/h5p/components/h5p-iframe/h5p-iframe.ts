@@ -19,7 +19,7 @@ import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CorePackageFiles, CorePackageInterface } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
@@ -138,7 +138,7 @@ export class CoreH5PIframeComponent {
 
     private readonly h5p = inject(CoreH5PProvider);
     private readonly xapi = inject(CoreXAPIProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -201,7 +201,7 @@ export class CoreH5PIframeComponent {
             return undefined;
         }
         try {
-            const state = await this.filepool.getFileStateByUrl(siteId, fileUrl);
+            const state = await this.filepool.getFileStateByUrl({ siteId, url: fileUrl });
             // While a newer one is coming, the old one is still there.
             const isStored =
                 this.fileHelper.isStateDownloaded(state) ||

@@ -17,7 +17,7 @@ import { CoreDownloadRefreshComponent } from '@components/download-refresh/downl
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
@@ -56,7 +56,7 @@ export class CoreH5PPlayerComponent {
     protected readonly displayOptions = computed(() => getDisplayOptionsFromUrlParams(this.urlParams()));
 
     private readonly h5p = inject(CoreH5PProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly events = inject(CoreEventsProvider);
     private readonly app = inject(CoreAppProvider);
@@ -143,7 +143,7 @@ export class CoreH5PPlayerComponent {
     /** Never fails: what can't be had is not downloadable. */
     private async calculateState(): Promise<void> {
         this.calculating.set(true);
-        this.state.set(await this.filepool.getFileStateByUrl(this.siteId, this.fileUrl()));
+        this.state.set(await this.filepool.getFileStateByUrl({ siteId: this.siteId, url: this.fileUrl() }));
         this.canDownload.set(true);
         this.calculating.set(false);
     }
@@ -162,6 +162,11 @@ export class CoreH5PPlayerComponent {
     }
 
     private addToQueue(): Promise<void> {
-        return this.filepool.addToQueueByUrl(this.siteId, this.fileUrl(), this.component(), this.componentId());
+        return this.filepool.addToQueueByUrl({
+            siteId: this.siteId,
+            url: this.fileUrl(),
+            component: this.component(),
+            componentId: this.componentId(),
+        });
     }
 }

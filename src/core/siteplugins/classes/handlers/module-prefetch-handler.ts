@@ -63,7 +63,7 @@ export class CoreSitePluginsModulePrefetchHandler extends CoreCourseActivityPref
         const args = { courseid: courseId, cmid: moduleId, userid: site.getUserId() };
 
         await this.utils.allPromises([
-            this.filepoolProvider.invalidateFilesByComponent(siteId, this.component, moduleId),
+            this.filepool.invalidateFilesByComponent(siteId, this.component, moduleId),
             this.courseProvider.invalidateModule(moduleId, siteId),
             ...Object.keys(this.schema.offlinefunctions ?? {}).map((name) =>
                 site.wsAvailable(name)
@@ -115,7 +115,14 @@ export class CoreSitePluginsModulePrefetchHandler extends CoreCourseActivityPref
         const introFiles = await this.getIntroFiles(module, courseId, true, siteId);
         const contentFiles = this.getContentDownloadableFiles(module);
         const download = (files: typeof introFiles, folder?: string) =>
-            this.filepoolProvider.downloadOrPrefetchFiles(siteId, files, prefetch, false, this.component, module.id, folder);
+            this.fileLists.downloadOrPrefetchFiles({
+                siteId,
+                files,
+                prefetch,
+                component: this.component,
+                componentId: module.id,
+                dirPath: folder,
+            });
 
         // Only contents refer to each other by relative paths.
         await (dirPath

@@ -22,7 +22,7 @@ import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreXAPIOfflineProvider } from '@core/xapi/providers/offline';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreEventObserver } from '@providers/events';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { describeError } from '@providers/utils/secrets';
 import { CoreWSExternalFile } from '@providers/ws';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -75,7 +75,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     private readonly h5p = inject(CoreH5PProvider);
     private readonly xapi = inject(CoreXAPIProvider);
     private readonly statements = inject(CoreXAPIOfflineProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly frame = viewChild(CoreH5PIframeComponent);
     private fileObserver?: CoreEventObserver;
     private observedFile?: string;
@@ -194,7 +194,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
 
     private async calculateState(activity: AddonModH5PActivityData): Promise<void> {
         const { fileurl, timemodified } = this.deployedFile()!;
-        const state = await this.filepool.getFileStateByUrl(this.siteId, fileurl, timemodified);
+        const state = await this.filepool.getFileStateByUrl({ siteId: this.siteId, url: fileurl, timemodified });
         const isStored = state === CoreConstants.DOWNLOADED || state === CoreConstants.OUTDATED;
         // The site may have put a file of another name in its place.
         const [stored] = isStored ? [fileurl] : await this.activities.getStoredPackages(activity, this.siteId);

@@ -12,7 +12,7 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
@@ -81,7 +81,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
 
     private readonly downloads = inject(AddonModScormPrefetchHandler);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileQueue = inject(CoreFilepoolQueue);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly opener = inject(AddonModScormHelperProvider);
     private readonly scorms = inject(AddonModScormProvider);
@@ -330,7 +330,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         try {
             await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
             const download = this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
-            this.filepool.hurry(this.siteId, this.component, module.id, download);
+            this.fileQueue.hurry(this.siteId, { component: this.component, componentId: module.id }, download);
             await download;
 
             return true;

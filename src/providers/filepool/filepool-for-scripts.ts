@@ -3,13 +3,13 @@ import { inject, Service } from '@angular/core';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreFilepoolDownloads } from './filepool/downloads';
-import { CoreFilepoolFiles } from './filepool/files';
-import { CoreFilepoolIdentity } from './filepool/identity';
-import { CoreFilepoolLists } from './filepool/lists';
-import { CoreFilepoolNotices } from './filepool/notices';
-import { CoreFilepoolPackages } from './filepool/packages';
-import { CoreFilepoolQueue } from './filepool/queue';
+import { CoreFilepoolDownloads } from './downloads';
+import { CoreFilepoolFiles } from './files';
+import { CoreFilepoolIdentity } from './identity';
+import { CoreFilepoolLists } from './lists';
+import { CoreFilepoolNotices } from './notices';
+import { CoreFilepoolPackages } from './packages';
+import { CoreFilepoolQueue } from './queue';
 import {
     CoreFilepoolComponentId,
     CoreFilepoolComponentLink,
@@ -26,13 +26,11 @@ import {
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
     CoreFilepoolSharedFile,
-} from './filepool/records';
-import { CoreFilepoolStore } from './filepool/store';
-import { CoreFilepoolTexts } from './filepool/texts';
-import { CoreSitesProvider } from './sites';
-import { CoreWSExternalFile } from './ws';
-
-export * from './filepool/records';
+} from './records';
+import { CoreFilepoolStore } from './store';
+import { CoreFilepoolTexts } from './texts';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 type SiteId = string | undefined;
 
@@ -40,8 +38,8 @@ type SiteId = string | undefined;
 type FileRequest = Omit<CoreFilepoolRequest, 'siteId'> & { siteId?: string };
 
 /**
- * The files that the app keeps of each account's site, for use without a network. An operation without a site id works on the
- * account that is current when it is called.
+ * The files that the app keeps of each account's site as scripts of sites know them: one service, whose operations work on the current
+ * account where none is given. The app itself asks the parts that do the work.
  */
 @Service()
 export class CoreFilepoolProvider {
@@ -60,22 +58,17 @@ export class CoreFilepoolProvider {
 
     /** The address to use now: the stored copy, or else the one online while the file is queued for download. */
     getUrl(request: FileRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
-        return this.files.getFileUrlByUrl(this.complete(request), rule, 'url');
+        return this.files.getUrl(this.complete(request), rule);
     }
 
     /** As `getUrl`, for the source of an element of a page. */
     getSrc(request: FileRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
-        return this.files.getFileUrlByUrl(this.complete(request), rule, 'src');
+        return this.files.getSrc(this.complete(request), rule);
     }
 
     /** The local address of a file, which is downloaded first when the pool has no current copy. Fails where a rule forbids that. */
     download(request: FileRequest, options: { ignoreStale?: boolean; rule?: CoreFilepoolQueueRule } = {}): Promise<string> {
-        return this.files.downloadUrl(this.complete(request), !!options.ignoreStale, options.rule);
-    }
-
-    /** Queues a file, and completes when it was downloaded. Somebody who wants the same file meanwhile joins. */
-    addToQueue(request: FileRequest, priority?: number): Promise<void> {
-        return this.files.addToQueueByUrl(this.complete(request), priority);
+        return this.files.download(this.complete(request), options);
     }
 
     // The same with the parameters one by one, as scripts of sites know them.
@@ -284,6 +277,31 @@ export class CoreFilepoolProvider {
 
     // ---- The queue.
 
+    /**
+     * Queues a file whose id and address are known, and completes when it was downloaded.
+     *
+     * @param url The address to download it from.
+     * @param priority Higher goes first.
+     * @param filePath Where the file is wanted; anywhere in the pool by default.
+     * @param link Who uses the file.
+     */
+    addToQueue(
+        siteId: SiteId,
+        fileId: string,
+        url: string,
+        priority = 0,
+        revision = 0,
+        timemodified = 0,
+        filePath?: string,
+        onProgress?: CoreFilepoolProgressListener,
+        options: CoreFilepoolDownloadOptions = {},
+        link?: CoreFilepoolComponentLink,
+    ): Promise<void> {
+        const request = { ...link, siteId: this.account(siteId), url, options, path: filePath, onProgress };
+
+        return this.files.addToQueue(request, { fileId, url, revision, timemodified }, priority);
+    }
+
     /** Queues a file, and completes when it was downloaded. Somebody who wants the same file meanwhile joins. */
     addToQueueByUrl(
         siteId: SiteId,
@@ -331,8 +349,7 @@ export class CoreFilepoolProvider {
 
     /** Has the files of a component, queued or to be, fetched before all others as long as somebody waits for this download. */
     hurry(siteId: SiteId, component: string, componentId: CoreFilepoolComponentId, download: Promise<unknown>): void {
-        const account = this.account(siteId);
-        this.store.createComponentLinks(component, componentId).forEach((link) => this.queue.hurry(account, link, download));
+        this.queue.hurry(this.account(siteId), { component, componentId }, download);
     }
 
     // ---- Lists of files, and packages of them.
@@ -423,10 +440,8 @@ export class CoreFilepoolProvider {
     }
 
     /** Never fails. */
-    async getPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
-        const entry = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
-
-        return entry?.status || CoreConstants.NOT_DOWNLOADED;
+    getPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
+        return this.packages.getPackageStatus(this.account(siteId), component, componentId);
     }
 
     /** The status before the last change. Never fails. */
@@ -441,8 +456,8 @@ export class CoreFilepoolProvider {
     }
 
     /** What the owner stored with the last download. Fails when nothing is known of the package. */
-    async getPackageExtra(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
-        return (await this.getPackageData(siteId, component, componentId)).extra ?? undefined;
+    getPackageExtra(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
+        return this.packages.getPackageExtra(this.account(siteId), component, componentId);
     }
 
     /** Stores the status of a package and tells everyone, also when it is the same as before. */
@@ -559,17 +574,13 @@ export class CoreFilepoolProvider {
         return this.store.invalidateAllFiles(this.account(siteId), onlyUnknown);
     }
 
-    async invalidateFilesByComponent(
+    invalidateFilesByComponent(
         siteId: SiteId,
         component: string,
         componentId?: CoreFilepoolComponentId,
         onlyUnknown = true,
     ): Promise<void> {
-        const account = this.account(siteId);
-        await Promise.all([
-            this.store.invalidateFilesByComponent(account, component, componentId, onlyUnknown),
-            this.files.invalidateReplacements(account),
-        ]);
+        return this.files.invalidateFilesByComponent(this.account(siteId), component, componentId, onlyUnknown);
     }
 
     /**
@@ -603,10 +614,8 @@ export class CoreFilepoolProvider {
     }
 
     /** Deletes all downloaded files of an account. */
-    async deleteAllFiles(siteId: SiteId): Promise<void> {
-        // First the files: a full device cannot note anything before they are gone.
-        await this.store.deleteFolder(this.account(siteId));
-        await Promise.all([this.clearFilepool(siteId), this.clearAllPackagesStatus(siteId)]);
+    deleteAllFiles(siteId: SiteId): Promise<void> {
+        return this.lists.deleteAllFiles(this.account(siteId));
     }
 
     /** Forgets all files of an account whose folder was deleted. */
@@ -649,7 +658,7 @@ export class CoreFilepoolProvider {
      * @param listed The files that the site says belong to it. Where it says nothing, all count that the text links to.
      */
     getFilesOfText(html = '', listed?: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
-        return listed ? this.texts.getFiles(html, listed) : this.extractDownloadableFilesFromHtmlAsFakeFileObjects(html);
+        return this.texts.getFilesOfText(html, listed);
     }
 
     private complete(request: FileRequest): CoreFilepoolRequest {

@@ -14,13 +14,15 @@ import { getModuleFiles, registerFolderHandler } from '@testing/filepool';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
-import { CoreAppProvider } from './app';
-import { CoreEventsProvider } from './events';
-import { CoreFileProvider } from './file';
-import { CoreFilepoolComponentFileEventData, CoreFilepoolProvider } from './filepool';
-import { CoreInitDelegate } from './init';
-import { CoreSitesProvider } from './sites';
-import { CoreWSExternalFile, CoreWSProvider } from './ws';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
+
+import { CoreFilepoolProvider } from './filepool-for-scripts';
+import type { CoreFilepoolComponentFileEventData } from './records';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
 const component = 'bvaModFolder';
@@ -552,7 +554,7 @@ describe('the file pool', () => {
     });
 
     it('calls what the handlers refuse not downloadable', async () => {
-        const { CorePluginFileDelegate } = await import('./plugin-file-delegate');
+        const { CorePluginFileDelegate } = await import('@providers/plugin-file-delegate');
         const delegate = TestBed.inject(CorePluginFileDelegate);
         delegate.registerHandler({
             name: 'secret',
