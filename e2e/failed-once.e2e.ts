@@ -89,6 +89,6 @@ test('a file that did not come comes when it is needed again, without loading th
         );
     await expect.poll(listEmpty).toEqual([]);
 
-    expect(failed.size).toBeGreaterThan(100);
+    expect(failed.size).toBeGreaterThan(50);
     expect(loads).toBe(0);
 });

@@ -30,6 +30,8 @@ const root = dirname(import.meta.dirname);
 export const appFolder = join(root, 'dist', 'app');
 /** Where the player of packages lies, which is served on origins of its own. */
 export const playerFolder = join(root, 'dist', 'player');
+/** What the app itself draws, by file name: the service worker knows it by this name too. */
+const DRAWINGS = 'drawings.json';
 const stamp = join(root, '.cache', 'build.txt');
 
 const defaults = { configuration: 'production,demo', demoSite: 'http://127.0.0.1:8200' };
@@ -38,7 +40,7 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://127.0.0.1
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
     for (const file of globSync(
-        ['src/**/*', 'tools/{build,chunks,compress,features,lang,licenses,page,site-scope}.ts', '*.json'],
+        ['src/**/*', 'tools/{build,chunks,compress,features,lang,licenses,page,parts,site-scope}.ts', '*.json'],
         {
             cwd: root,
             exclude: ['**/*.generated.ts'],
@@ -121,7 +123,7 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
         screens: [groups['toolkit'], groups['overlays'], groups['account']],
         asksForSite: await asksForSite(settings.configuration),
     });
-    writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));
+    writeFileSync(join(appFolder, DRAWINGS), JSON.stringify(collectDrawings()));
     buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
     buildPlayer();
 
@@ -185,16 +187,17 @@ async function asksForSite(configuration: string): Promise<boolean> {
 }
 
 /**
- * The icons that the app itself shows, so that a screen that is first opened without a network has its buttons. A text in the
- * sources may be called like an icon by chance; a few more do no harm.
+ * What the app itself draws, so that a screen that is first opened without a network has its buttons and pictures. A text in the sources
+ * may be called like an icon by chance; a few more do no harm.
  */
-function collectIcons(): Record<string, string> {
-    const texts = globSync('src/**/*.{ts,html}', { cwd: root }).flatMap((file) =>
+function collectDrawings(): Record<string, string> {
+    const icons = globSync('src/**/*.{ts,html}', { cwd: root }).flatMap((file) =>
         [...readFileSync(join(root, file), 'utf8').matchAll(/["'`]([a-z0-9-]+)["'`]/g)].map(([, text]) => `svg/${text}.svg`),
     );
-    const icons = [...new Set(texts)].filter((file) => existsSync(join(appFolder, file))).sort();
+    const pictures = globSync('assets/img/*/*.svg', { cwd: appFolder }).map((file) => file.replaceAll('\\', '/'));
+    const files = [...new Set([...icons, ...pictures])].filter((file) => existsSync(join(appFolder, file))).sort();
 
-    return Object.fromEntries(icons.map((file) => [file, readFileSync(join(appFolder, file), 'utf8')]));
+    return Object.fromEntries(files.map((file) => [file, readFileSync(join(appFolder, file), 'utf8')]));
 }
 
 /** Builds the service worker, which knows the files of the build that it belongs to. */
@@ -239,8 +242,9 @@ export function buildPlayer(folder = playerFolder, app = appOrigin): void {
     writeFileSync(join(folder, 'sw.js'), bundle('worker.sw.ts', { QL_PLAYER: JSON.stringify(files) }));
 }
 
-/** What the app needs without a network: each file with the digest of its content. */
+/** What the app needs without a network: each file with the digest of its content, unless that comes with the drawings. */
 export function listFiles(folder: string): AppBuild['files'] {
+    const drawings = JSON.parse(readFileSync(join(folder, DRAWINGS), 'utf8')) as Record<string, string>;
     const names = globSync('**/*', { cwd: folder, withFileTypes: true })
         .filter((entry) => entry.isFile())
         .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
@@ -250,9 +254,11 @@ export function listFiles(folder: string): AppBuild['files'] {
     return Object.fromEntries(
         names.map((name) => [
             name,
-            createHash('sha256')
-                .update(readFileSync(join(folder, name)))
-                .digest('base64'),
+            Object.hasOwn(drawings, name)
+                ? ''
+                : createHash('sha256')
+                      .update(readFileSync(join(folder, name)))
+                      .digest('base64'),
         ]),
     );
 }

@@ -5,6 +5,8 @@ import { join } from 'node:path';
 
 import type * as Rolldown from 'rolldown';
 
+import { divideIntoParts } from './parts.ts';
+
 /** What the builder tells of its scripts. */
 interface Stats {
     outputs: Record<string, { entryPoint?: string; imports: { path: string; kind: string }[] }>;
@@ -15,6 +17,9 @@ const { rolldown } = createRequire(createRequire(import.meta.url).resolve('@angu
 
 /** What is evaluated in one go. A slow phone answers a tap, or paints, only between two of them. */
 const PART_SIZE = 120_000;
+
+/** The feature or package that a file belongs to. */
+const AREA = /^((?:src\/(?:core|addon(?:\/mod)?)|node_modules)\/[^/]+)\/.*/;
 
 export interface MergedScripts {
     /** The first load, in parts that can be run one after the other. The last one starts the app. */
@@ -63,6 +68,22 @@ export async function mergeScripts(folder: string, groups: Record<string, RegExp
         }
     }
 
+    const reached = new Set([main]);
+    // It grows meanwhile.
+    for (const name of reached) {
+        outputs[name].imports.forEach(({ path }) => outputs[path] && reached.add(path));
+    }
+    const others = [...reached].filter((name) => name !== main && !group.has(name));
+    const parts = divideIntoParts(
+        others.map((name) => ({
+            name,
+            size: statSync(join(folder, name)).size,
+            needs: [...listWithImports(name)].filter((needed) => needed !== name && others.includes(needed)),
+            area: outputs[name].entryPoint?.replace(AREA, '$1'),
+        })),
+    );
+    parts.forEach((scripts, index) => scripts.forEach((name) => group.set(name, `part${index}`)));
+
     const used = new Set<string>();
     const bundle = await rolldown({
         input: main,
@@ -94,7 +115,8 @@ export async function mergeScripts(folder: string, groups: Record<string, RegExp
             })),
         },
         entryFileNames: 'main-[hash].js',
-        chunkFileNames: ({ name }) => `${name.replace(/-[\w-]{8}$/, '')}-[hash].js`,
+        // Their number says nothing, and may be another one in the next build.
+        chunkFileNames: ({ name }) => `${name.replace(/-[\w-]{8}$|(?<=^part)\d+$/, '')}-[hash].js`,
     });
     await bundle.close();
 

@@ -1,4 +1,4 @@
-/** One build of the app: its files by name, each with the SHA-256 of its content. */
+/** One build of the app: its files by name, each with the SHA-256 of its content, or nothing if that comes with the drawings. */
 export interface AppBuild {
     id: number;
     files: Record<string, string>;
@@ -22,8 +22,8 @@ const RETRY_DELAY = 2000;
 const hashed = /^[^/]+-[\w-]{8}\.js$/;
 /** What a start reads besides the scripts and the page itself. */
 const readFirst = /^assets\/(lang\/[^/]+\.json|img\/icon\.svg)$/;
-/** The icons that the app itself shows, by file name, all in one file. */
-const ownIcons = 'icons.json';
+/** What the app itself draws, by file name, all in one file: to keep a file takes a browser as long as a hundred kilobytes. */
+const DRAWINGS = 'drawings.json';
 
 /**
  * Keeps the files of one build, so that the app opens without a network. Files are kept under their content's digest: what
@@ -32,7 +32,7 @@ const ownIcons = 'icons.json';
 export class AppFiles {
     private whole?: Promise<boolean>;
     private filling?: Promise<unknown>;
-    private icons?: Record<string, string>;
+    private drawings?: Record<string, string>;
 
     constructor(
         private readonly build: AppBuild,
@@ -95,9 +95,12 @@ export class AppFiles {
      * with another.
      */
     async find(name: string): Promise<Response | undefined> {
+        if (this.build.files[name] === '') {
+            return this.findDrawing(name);
+        }
         const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
         if (keptOnUse.test(name)) {
-            return kept ?? (await this.findOwnIcon(name)) ?? this.fetchInUse(name).catch(() => undefined);
+            return kept ?? this.fetchInUse(name).catch(() => undefined);
         }
         if (hashed.test(name)) {
             return kept;
@@ -142,11 +145,10 @@ export class AppFiles {
         return (await caches.keys()).filter((name) => name.startsWith('start-') && name !== this.startCache);
     }
 
-    private async findOwnIcon(name: string): Promise<Response | undefined> {
-        this.icons ??= (await (await this.find(ownIcons))?.json()) as Record<string, string> | undefined;
-        const icon = this.icons?.[name];
+    private async findDrawing(name: string): Promise<Response | undefined> {
+        this.drawings ??= (await (await this.find(DRAWINGS))?.json()) as Record<string, string> | undefined;
 
-        return icon === undefined ? undefined : new Response(icon, { headers: { 'Content-Type': 'image/svg+xml' } });
+        return this.drawings && new Response(this.drawings[name], { headers: { 'Content-Type': 'image/svg+xml' } });
     }
 
     private get mark(): string {
@@ -161,7 +163,9 @@ export class AppFiles {
         const cache = await caches.open(cacheName);
         const kept = new Set((await cache.keys()).map(({ url }) => url));
         const languages = this.listLanguages(kept);
-        const names = Object.keys(this.build.files).filter((name) => !keptOnUse.test(name) || languages.has(name));
+        const names = Object.keys(this.build.files).filter(
+            (name) => this.build.files[name] && (!keptOnUse.test(name) || languages.has(name)),
+        );
         const fetchNext = async (): Promise<void> => {
             for (let name = names.pop(); name !== undefined; name = names.pop()) {
                 if (!kept.has(this.keyOf(name))) {
