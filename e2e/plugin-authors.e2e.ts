@@ -126,6 +126,38 @@ test('what the plug-in keeps on the device waits there for the network', async (
     await expect(log.getByText('Waits: Reefed')).toBeHidden();
 });
 
+test('lists with details, tabs and hidden codes work in templates as in the app', async ({ app, site }) => {
+    site.control.installPlugins(['local_berths']);
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await screen(app, 'mainmenu-more').getByText('Berths').click();
+    const list = screen(app, 'site-plugins-plugin').first();
+    const item = screen(app, 'site-plugins-plugin').last();
+    await expect(list.getByText('One by one')).toBeVisible();
+
+    await list.getByText('North pier').click();
+    await expect(item.getByText('Boat is tab 1 of 2')).toBeVisible();
+    await item.getByRole('tab', { name: 'Gate' }).click();
+    await expect(item.getByText('Gate is tab 2 of 2')).toBeVisible();
+    const code = item.getByLabel('Code of the gate');
+    await code.fill('4711');
+    await expect(code).toHaveAttribute('type', 'password');
+    await item.getByRole('button', { name: 'Show' }).click();
+    await expect(code).toHaveAttribute('type', 'text');
+    await item.getByRole('button', { name: 'To the boat' }).click();
+    await expect(item.getByText('Tern lies here')).toBeVisible();
+    await item.getByRole('button', { name: 'Back' }).click();
+
+    await expect(list.getByText('South pier')).toBeVisible();
+    await app.setViewportSize({ width: 1280, height: 800 });
+    await expect(list.getByText('Side by side')).toBeVisible();
+    await list.getByText('South pier').click();
+    await expect(item.getByText('Petrel lies here')).toBeVisible();
+    await expect(list.getByText('South pier').first()).toBeVisible();
+    await list.getByRole('button', { name: 'Back' }).first().click();
+    await expect(app.getByText('Petrel lies here')).toBeHidden();
+});
+
 test('a link to an activity of the plug-in opens it, also right after the login', async ({ app, site }) => {
     await logInSlowly(app, site);
     const log = screen(app, 'site-plugins-module-index');

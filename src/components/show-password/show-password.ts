@@ -56,7 +56,9 @@ export class CoreShowPasswordComponent {
     private input?: HTMLInputElement;
 
     constructor() {
-        afterNextRender(() => {
+        afterNextRender(async () => {
+            // The toolkit's field makes its input later.
+            await this.host.querySelector('ion-input')?.getInputElement?.();
             this.input = [...this.host.querySelectorAll('input')].find((input) => input.name === this.name());
             this.applyType();
             for (const [name, value] of [

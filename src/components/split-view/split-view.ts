@@ -53,9 +53,6 @@ const VIEW_EVENTS = ['ionViewWillEnter', 'ionViewDidEnter', 'ionViewWillLeave', 
 export class CoreSplitViewComponent extends CoreSplitViewRef {
     readonly when = input<keyof typeof WIDTHS>('md');
 
-    /** Whether list and item stand side by side. */
-    readonly isOn = signal(false);
-
     /** Whether an item is open, beside the list or above it. */
     readonly hasItem = computed(() =>
         this.getDetailsNav()
@@ -73,6 +70,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly details = viewChild.required(CoreNavComponent);
     private readonly detailsElement = viewChild.required<ElementRef<HTMLElement>>('details');
+    private readonly isWide = signal(false);
     private keyboardWay?: CoreSplitViewKeyboardWay;
     private opening?: NavPage;
     private isTelling = false;
@@ -83,19 +81,32 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
 
         effect((onCleanup) => {
             const media = window.matchMedia(`(min-width: ${WIDTHS[this.when()]})`);
-            const update = () => this.isOn.set(media.matches);
+            const update = () => this.isWide.set(media.matches);
             update();
             media.addEventListener('change', update);
             onCleanup(() => media.removeEventListener('change', update));
         });
+        const destroyRef = inject(DestroyRef);
         afterNextRender(() => {
-            this.keyboardWay = new CoreSplitViewKeyboardWay(this.host, this.detailsElement().nativeElement);
+            const details = this.detailsElement().nativeElement;
+            const page = this.host.closest('.ion-page');
+            if (page?.contains(this.host.closest('ion-content'))) {
+                // The content would scroll the item away, and keep it below the header of the page.
+                page.append(details);
+                destroyRef.onDestroy(() => details.remove());
+            }
+            this.keyboardWay = new CoreSplitViewKeyboardWay(this.host, details);
             if (this.page) {
                 this.masterNav.hold(this.page, this.getDetailsNav());
             }
         });
         afterRenderEffect(() => this.arrangeDetails());
         this.treatPage();
+    }
+
+    /** Whether list and item stand side by side. */
+    isOn(): boolean {
+        return this.isWide();
     }
 
     /**
@@ -164,7 +175,8 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
         afterRenderEffect(() => {
             const element = this.host.closest<HTMLElement>('.ion-page');
             const isCovered = this.isCovered();
-            this.host.closest('[role="tabpanel"], .ion-page')?.classList.toggle('core-split-view-page', this.isOn());
+            const frame = this.detailsElement().nativeElement.closest('[role="tabpanel"], .ion-page');
+            frame?.classList.toggle('core-split-view-page', this.isOn());
             for (const covered of this.findCovered(element)) {
                 covered.toggleAttribute('inert', isCovered);
             }

@@ -51,7 +51,7 @@ export class CoreTabComponent {
     /** The tab was selected. */
     readonly ionSelect = output<CoreTabComponent>();
 
-    readonly isSelected = computed(() => this.tabs.selected() === this);
+    readonly isSelected = computed(() => this.tabs.getSelected() === this);
 
     protected readonly content = contentChild.required(TemplateRef);
     protected readonly loaded = signal(false);

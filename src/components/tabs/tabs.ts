@@ -49,13 +49,15 @@ export class CoreTabsComponent {
     readonly ionChange = output<CoreTabComponent>();
 
     readonly tabs = contentChildren(CORE_TAB);
-    readonly selected = signal<CoreTabComponent | undefined>(undefined);
+    /** The place of the selected tab. */
+    readonly selected = computed(() => this.current() && this.getIndex(this.current()!));
 
     protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show()));
     protected readonly isSingle = computed(() => this.buttons().length < 2 && !this.expectsMore());
     protected readonly scroll = new CoreTabsScroll(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly current = signal<CoreTabComponent | undefined>(undefined);
     private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
     /** The tabs in the order in which they were selected. */
     private readonly history = signal<readonly CoreTabComponent[]>([]);
@@ -75,7 +77,7 @@ export class CoreTabsComponent {
         // Not before the tabs have got their values. Also when the selected one is taken away.
         afterRenderEffect(() => {
             const tabs = this.tabs();
-            const selected = this.selected();
+            const selected = this.current();
             if (this.hideUntil() && tabs.length && (!selected || !tabs.includes(selected))) {
                 const asked = selected ? undefined : tabs[this.selectedIndex()];
                 const tab = asked && this.canSelect(asked) ? asked : tabs.find((candidate) => this.canSelect(candidate));
@@ -92,18 +94,18 @@ export class CoreTabsComponent {
     /** Selects a tab, by itself or by its place. Does nothing if it cannot be selected. */
     selectTab(tabOrIndex: CoreTabComponent | number): void {
         const tab = typeof tabOrIndex === 'number' ? (this.tabs()[tabOrIndex] ?? this.tabs()[0]) : tabOrIndex;
-        if (!tab || tab === this.selected() || !this.canSelect(tab)) {
+        if (!tab || tab === this.current() || !this.canSelect(tab)) {
             return;
         }
         this.history.update((tabs) => [...tabs, tab]);
-        this.selected.set(tab);
+        this.current.set(tab);
         this.scroll.reveal(tab.id());
         tab.selectTab();
         this.ionChange.emit(tab);
     }
 
     getSelected(): CoreTabComponent | undefined {
-        return this.selected();
+        return this.current();
     }
 
     /** The place of a tab, -1 when it is none of these. */
@@ -146,7 +148,7 @@ export class CoreTabsComponent {
 
     /** The device's back button leads to the tab selected before, and in the end to the first one. */
     private goBack(): boolean {
-        const selected = this.selected();
+        const selected = this.current();
         const tabs = this.tabs();
         if (!selected || !this.isCurrentView || !this.host.getClientRects().length) {
             return false;

@@ -23,19 +23,39 @@ export function toPlain<T>(part: T, own: Record<PropertyKey, unknown> = {}): T {
     return plain as T;
 }
 
+/** Parts lead on to others, as tabs to the selected one. All else is as scripts get it from services. */
+function toPlainMember(value: unknown): unknown {
+    if (!Array.isArray(value)) {
+        return isPart(value) ? toPlain(value) : value;
+    }
+    if (!isPart(value[0])) {
+        return value;
+    }
+    const plain = known.get(value) ?? value.map((part) => toPlain(part));
+    known.set(value, plain);
+
+    return plain;
+}
+
+function isPart(value: unknown): boolean {
+    const type = (value as object | undefined)?.constructor;
+
+    return typeof type === 'function' && ('ɵcmp' in type || 'ɵdir' in type);
+}
+
 function describe(part: object, own: Record<PropertyKey, unknown>): object {
     const plain = new Proxy(part, {
         get: (_, name) => {
             const value: unknown = Object.hasOwn(own, name) ? own[name] : Reflect.get(part, name);
             if (isSignal(value)) {
-                return value();
+                return toPlainMember(value());
             }
             if (typeof value !== 'function' || name === 'constructor' || Object.hasOwn(own, name)) {
                 return value;
             }
 
             // A new one each time would count as a change wherever a template hands it on.
-            return (own[name] = (...args: unknown[]) => Reflect.apply(value, part, args.map(toOriginal)));
+            return (own[name] = (...args: unknown[]) => toPlainMember(Reflect.apply(value, part, args.map(toOriginal))));
         },
         set: (_, name, value) => {
             const member: unknown = Reflect.get(part, name);

@@ -115,7 +115,9 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly coursesTab = viewChild<CoreTabComponent>('coursesTab');
     private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
     /** The list of courses, while people see it. */
-    protected readonly shownList = computed(() => (this.tabs()?.selected() === this.coursesTab() ? this.myCourses() : undefined));
+    protected readonly shownList = computed(() =>
+        this.tabs()?.getSelected() === this.coursesTab() ? this.myCourses() : undefined,
+    );
     private readonly blockHosts = viewChildren(CoreBlockComponent);
     private readonly areCoursesPainted = signal(false);
 
