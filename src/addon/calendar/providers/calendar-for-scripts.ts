@@ -7,7 +7,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonCalendarProvider } from './calendar';
-import { AddonCalendarHelperProvider } from './calendar-helper';
+import { AddonCalendarHelperProvider, getWeekDays } from './calendar-helper';
 import { AddonCalendarOfflineProvider } from './calendar-offline';
 import { type AddonCalendarScriptFormData, readScriptForm } from './calendar-offline-for-scripts';
 import { AddonCalendarSyncProvider } from './calendar-sync';
@@ -29,6 +29,10 @@ export class AddonCalendarProviderForScripts {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly times = inject(AddonCalendarEventTimes);
     private readonly users = inject(CoreUserProvider);
+
+    getWeekDays(firstDay: number): ReturnType<typeof getWeekDays> {
+        return getWeekDays(Number(firstDay));
+    }
 
     // What the site knows.
 

@@ -82,6 +82,28 @@ export function getEmptyMonth(month: Dayjs, firstDay: number): AddonCalendarMont
     return { weeks, daynames: [{ dayno: firstDay }] };
 }
 
+/** To what an event belongs, as filters of texts know it. */
+export function getEventContext({ category, categoryid, course, courseid, userid }: Partial<AddonCalendarEvent>): {
+    level?: string;
+    id?: number;
+} {
+    const contexts: [string, number | null | undefined][] = [
+        ['coursecat', category?.id ?? categoryid],
+        ['course', course?.id ?? courseid],
+        ['user', userid],
+    ];
+    const [level, id] = contexts.find(([, instanceId]) => Number(instanceId) > 0) ?? [];
+
+    return { level, id: Number(id) || undefined };
+}
+
+/** The days of the week in their order. @param firstDay 0 is Sunday. */
+export const getWeekDays = (firstDay: number): { short: string; long: string }[] =>
+    Array.from({ length: 7 }, (_, index) => dayjs().day((firstDay + index) % 7)).map((day) => ({
+        short: day.format('ddd'),
+        long: day.format('dddd'),
+    }));
+
 export function getFilter(courseId?: number): AddonCalendarFilter {
     return { filtered: false, courseId, user: true, group: true, course: true, category: true, site: true };
 }

@@ -15,7 +15,7 @@ export class AddonCalendarSyncProviderForScripts {
         return isNeeded ? this.sync.syncEvents(siteId) : undefined;
     }
 
-    async syncAllEvents(siteId?: string): Promise<void> {
-        await this.sync.syncEvents(siteId);
+    syncAllEvents(siteId?: string): Promise<void> {
+        return this.sync.syncOnSites('all calendar events', (id) => this.sync.syncWaiting(id), [], siteId);
     }
 }

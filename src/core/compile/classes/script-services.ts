@@ -48,7 +48,7 @@ function withOperations(injector: Injector, name: string, service: object): obje
         const own = injector.get(type);
         const bound = new Map<PropertyKey, unknown>();
         const get = (target: object, key: PropertyKey): unknown => {
-            const operation = key === 'constructor' ? undefined : type.prototype[key as keyof object];
+            const operation: unknown = key === 'constructor' ? undefined : Reflect.get(type.prototype, key, own);
             const value: unknown = operation ?? Reflect.get(target, key, target);
             if (typeof value !== 'function' || key === 'constructor' || (!operation && Object.hasOwn(target, key))) {
                 return value;

@@ -53,6 +53,15 @@ const CALLS: Call[] = [
         [false, 1, '<p>Bring a coat</p>', 'Boats', []],
     ],
     [
+        'events that a script has sent are told to all',
+        'student',
+        `await this.AddonCalendarProvider.submitEvent(undefined, ${EVENT}, undefined, true);
+        const told = new Promise((resolve) => this.CoreEventsProvider.on('addon_calendar_autom_synced', resolve));
+        await this.AddonCalendarSyncProvider.syncAllEvents();
+        return (await told).events.map(({ name }) => name)`,
+        ['Boats'],
+    ],
+    [
         'changed events are handed to who refreshes the calendar, with the length of their series',
         'student',
         `const { AddonCalendarProvider: calendar, AddonCalendarSyncProvider: sync } = this;
@@ -181,6 +190,19 @@ const CALLS: Call[] = [
         const [sent, synced] = await Promise.all(told);
         return [sent.scormId === scorm.id, sent.scoId === sco.id, synced.scormId === scorm.id, synced.attemptFinished]`,
         [true, true, true, false],
+    ],
+    [
+        'what a script reports of a package itself is told, too',
+        'student',
+        `const { id, course } = find('A course package');
+        const scorms = this.AddonModScormProvider;
+        const scorm = await scorms.getScorm(course, id);
+        const [sco] = (await scorms.getScos(scorm.id)).filter(({ launch }) => launch);
+        const told = new Promise((resolve) => this.CoreEventsProvider.on(scorms.constructor.DATA_SENT_EVENT, resolve));
+        await scorms.saveTracks(sco.id, 1, [{ element: 'cmi.core.lesson_status', value: 'incomplete' }], scorm);
+        const { scormId, scoId, attempt } = await told;
+        return [scormId === scorm.id, scoId === sco.id, attempt]`,
+        [true, true, 1],
     ],
     [
         'an entry that waited is told with both its ids, and then its database',
@@ -313,6 +335,81 @@ const CALLS: Call[] = [
         const files = await pool.getFilesByComponent(siteId, 'reader', 3);
         return [before.size === file.filesize, files.length, seen.length > 0, await delegate.getFilesDownloadSize([file])]`,
         [true, 1, true, { size: 0, total: true }],
+    ],
+    [
+        'reports of grades are read from a page on',
+        'teacher',
+        `const { id, course } = find('A workshop');
+        const workshops = this.AddonModWorkshopProvider;
+        const { id: workshop } = await workshops.getWorkshop(course, id);
+        const all = await workshops.fetchAllGradeReports(workshop, { cmId: id });
+        const options = { page: 1, perPage: 1, cmId: id };
+        const rows = await workshops.fetchGradeReportsRecursive(workshop, all.slice(0, 1), options);
+        return [rows.length > 2, rows.map(({ userid }) => userid).join() === all.map(({ userid }) => userid).join(), options.page + 1 === all.length]`,
+        [true, true, true],
+    ],
+    [
+        'entries of databases are read from a page on',
+        'student',
+        `const { id, course } = find('A database');
+        const databases = this.AddonModDataProvider;
+        const { id: database } = await databases.getDatabase(course, id);
+        const all = await databases.fetchAllEntries(database);
+        const rows = await databases.fetchEntriesRecursive(database, [], { perPage: 1, page: 1 });
+        return [rows.length > 1, rows.map(({ id }) => id).join() === all.slice(1).map(({ id }) => id).join()]`,
+        [true, true],
+    ],
+    [
+        'a reply brings the files that a script has uploaded, and waits only where it may',
+        'student',
+        `${FORUM}
+        const reply = (...rest) => forums.replyPost(first, discussion, forum.id, forum.name, course, 'Re', 'See there', ...rest);
+        const isSent = await reply({ attachmentsid: draft }, undefined, false);
+        const { posts } = await forums.getDiscussionPosts(discussion, { readingStrategy: 3 });
+        return [isSent, posts.flatMap(({ attachments }) => attachments ?? []).some(({ filename }) => filename === 'crab.txt')]`,
+        [true, true],
+    ],
+    [
+        'events stand on their days, with what a calendar shows of them',
+        'student',
+        `const { AddonCalendarHelperProvider: helper, AddonCalendarProvider: calendar } = this;
+        const late = new Date(2026, 0, 31, 23).getTime() / 1000;
+        const event = { id: 1, eventtype: 'course', courseid: 7, timestart: late, timeduration: 7200, name: 'Night' };
+        helper.formatEventData(event);
+        const months = helper.classifyIntoMonths([event]);
+        const day = {};
+        helper.calculateDayData(day, months[helper.getMonthId(2026, 2)][1]);
+        const { weeks } = await helper.getOfflineMonthWeeks(2026, 1);
+        return [
+            event.contextLevel,
+            months[helper.getMonthId(2026, 1)][31].length,
+            day.calendareventtypes,
+            helper.shouldDisplayEvent(event, 7, undefined, {}),
+            helper.shouldDisplayEvent(event, 8, undefined, {}),
+            helper.getEventTypeOptions({ site: true, user: true }).map(({ value }) => value),
+            weeks.flatMap(({ days }) => days).filter(({ isweekend }) => isweekend).length,
+            calendar.getWeekDays(1).length,
+        ]`,
+        ['course', 1, ['course'], true, false, ['user', 'site'], 9, 7],
+    ],
+    [
+        'a script waits for another plug-in',
+        'student',
+        `const plugins = this.CoreSitePluginsProvider;
+        return [plugins.hasSitePluginsLoaded, plugins.sitePluginPromiseExists('local_tides'), await plugins.sitePluginLoaded('local_tides')]`,
+        [false, false, undefined],
+    ],
+    [
+        'the tabs of a course are found by how it is seen',
+        'student',
+        `const { course } = find('A quiz');
+        const { CoreCourseOptionsDelegate: delegate, CoreCourseProvider: courses } = this;
+        delegate.registerHandler({ name: 'Tides', isEnabled: () => true, isEnabledForCourse: (id, { type }, { tides }) =>
+            id === course && type === courses.constructor.ACCESS_DEFAULT && tides });
+        await delegate.updateHandlers();
+        const ask = async (type, tides) => (await delegate.getHandlersForAccess(course, false, { type }, { tides }, {})).map(({ name }) => name);
+        return [await ask(courses.constructor.ACCESS_GUEST, true), await ask(courses.constructor.ACCESS_DEFAULT, true)]`,
+        [[], ['Tides']],
     ],
     [
         'what changes comes in streams',

@@ -73,7 +73,7 @@ export interface CoreCourseOptionsHandlerToDisplay<Data = CoreCourseOptionsHandl
 }
 
 /** The handlers that add something to one course, as a screen asked for them. */
-interface CourseHandlers {
+export interface CourseHandlers {
     tabs: CoreCourseOptionsHandler[];
     menu: CoreCourseOptionsHandler[];
 }
@@ -179,53 +179,9 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         await Promise.all(invalidations);
     }
 
-    protected override updateData(): void {
-        // Handlers may have come or gone.
-        this.clearCoursesHandlers();
-    }
-
-    private async getListToDisplay<Data>(
-        course: CoreCoursesAnyCourse,
-        {
-            refresh = false,
-            isGuest = false,
-            navOptions,
-            admOptions,
-        }: { refresh?: boolean; isGuest?: boolean; navOptions?: CoreCoursesOptions; admOptions?: CoreCoursesOptions },
-        choose: (handlers: CourseHandlers) => { handler: CoreCourseOptionsHandler; data(): Promise<Data | undefined> }[],
-    ): Promise<CoreCourseOptionsHandlerToDisplay<Data>[]> {
-        const siteId = this.sitesProvider.getCurrentSiteId();
-        course.id = Number(course.id);
-        course.navOptions = navOptions ?? course.navOptions;
-        course.admOptions = admOptions ?? course.admOptions;
-        await this.loadCourseOptions(course, refresh, siteId);
-
-        const access = { type: isGuest ? CoreCourseProvider.ACCESS_GUEST : CoreCourseProvider.ACCESS_DEFAULT };
-        const shown = await Promise.all(
-            choose(await this.getHandlersForAccess(course, refresh, access, siteId)).map(async ({ handler, data }) => {
-                const shownData = await data().catch((error) => {
-                    this.logger.error('Error getting data for handler', handler.name, error);
-                });
-
-                return shownData
-                    ? [
-                          {
-                              data: shownData,
-                              priority: handler.priority ?? 0,
-                              prefetch: handler.prefetch?.bind(handler),
-                              name: handler.name,
-                          },
-                      ]
-                    : [];
-            }),
-        );
-
-        return shown.flat().sort((a, b) => b.priority - a.priority);
-    }
-
     /** What the handlers say of a course. They are asked once, until that is cleared or the course is seen in another way. */
-    private async getHandlersForAccess(
-        { id, navOptions, admOptions }: CoreCoursesAnyCourse,
+    async findHandlers(
+        { id, navOptions, admOptions }: Pick<CoreCoursesAnyCourse, 'id' | 'navOptions' | 'admOptions'>,
         refresh: boolean,
         access: CoreCourseAccess,
         siteId: string,
@@ -250,6 +206,50 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         }
 
         return state.enabled;
+    }
+
+    protected override updateData(): void {
+        // Handlers may have come or gone.
+        this.clearCoursesHandlers();
+    }
+
+    private async getListToDisplay<Data>(
+        course: CoreCoursesAnyCourse,
+        {
+            refresh = false,
+            isGuest = false,
+            navOptions,
+            admOptions,
+        }: { refresh?: boolean; isGuest?: boolean; navOptions?: CoreCoursesOptions; admOptions?: CoreCoursesOptions },
+        choose: (handlers: CourseHandlers) => { handler: CoreCourseOptionsHandler; data(): Promise<Data | undefined> }[],
+    ): Promise<CoreCourseOptionsHandlerToDisplay<Data>[]> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        course.id = Number(course.id);
+        course.navOptions = navOptions ?? course.navOptions;
+        course.admOptions = admOptions ?? course.admOptions;
+        await this.loadCourseOptions(course, refresh, siteId);
+
+        const access = { type: isGuest ? CoreCourseProvider.ACCESS_GUEST : CoreCourseProvider.ACCESS_DEFAULT };
+        const shown = await Promise.all(
+            choose(await this.findHandlers(course, refresh, access, siteId)).map(async ({ handler, data }) => {
+                const shownData = await data().catch((error) => {
+                    this.logger.error('Error getting data for handler', handler.name, error);
+                });
+
+                return shownData
+                    ? [
+                          {
+                              data: shownData,
+                              priority: handler.priority ?? 0,
+                              prefetch: handler.prefetch?.bind(handler),
+                              name: handler.name,
+                          },
+                      ]
+                    : [];
+            }),
+        );
+
+        return shown.flat().sort((a, b) => b.priority - a.priority);
     }
 
     private async askHandlers(

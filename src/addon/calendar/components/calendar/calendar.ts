@@ -28,7 +28,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonCalendarReading } from '../../classes/reading';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarProvider } from '../../providers/calendar';
-import { AddonCalendarHelperProvider, getEmptyMonth } from '../../providers/calendar-helper';
+import { AddonCalendarHelperProvider, getEmptyMonth, getWeekDays } from '../../providers/calendar-helper';
 import { AddonCalendarDeviceDays } from '../../providers/device-days';
 import {
     AddonCalendarEventType,
@@ -104,14 +104,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimemonthyear'));
     protected readonly isCurrentMonth = computed(() => this.shown().isSame(this.time.today(), 'month'));
-    protected readonly weekDays = computed(() => {
-        const firstDay = Number(this.answer()?.daynames[0].dayno ?? 0);
-
-        return Array.from({ length: 7 }, (_, index) => dayjs().day((firstDay + index) % 7)).map((day) => ({
-            short: day.format('ddd'),
-            long: day.format('dddd'),
-        }));
-    });
+    protected readonly weekDays = computed(() => getWeekDays(Number(this.answer()?.daynames[0].dayno ?? 0)));
     protected readonly weeks = computed(() =>
         (this.answer()?.weeks ?? []).map(({ prepadding, postpadding, days }) => ({
             before: prepadding.map((_, index) => index),

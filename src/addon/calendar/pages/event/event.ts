@@ -22,7 +22,7 @@ import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarRemindersComponent } from '../../components/reminders/reminders';
 import { AddonCalendarMarkComponent } from '../../components/mark/mark';
 import { AddonCalendarProvider } from '../../providers/calendar';
-import { getFilter } from '../../providers/calendar-helper';
+import { getEventContext, getFilter } from '../../providers/calendar-helper';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarEvent } from '../../providers/records';
@@ -97,17 +97,7 @@ export class AddonCalendarEventPage implements OnInit {
 
         return event && format ? this.times.describe(event, { format }) : '';
     });
-    protected readonly context = computed(() => {
-        const { category, categoryid, course, courseid, userid } = this.event() ?? {};
-        const contexts: [string, number | null | undefined][] = [
-            ['coursecat', category?.id ?? categoryid],
-            ['course', course?.id ?? courseid],
-            ['user', userid],
-        ];
-        const [level, id] = contexts.find(([, instanceId]) => Number(instanceId) > 0) ?? [];
-
-        return { level, id: Number(id) || undefined };
-    });
+    protected readonly context = computed(() => getEventContext(this.event() ?? {}));
     protected readonly courseUrl = computed(() => {
         const id = this.event()?.course?.id;
 

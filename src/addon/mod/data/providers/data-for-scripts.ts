@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { appendPages } from '@core/activity/classes/pages-for-scripts';
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
@@ -12,8 +13,10 @@ import { AddonModDataSyncProvider } from './data-sync';
 import { AddonModDataFieldsDelegateForScripts } from './fields-delegate-for-scripts';
 import type {
     AddonModDataDatabase,
+    AddonModDataEntry,
     AddonModDataField,
     AddonModDataFieldNotification,
+    AddonModDataReadOptions,
     AddonModDataSubfieldValue,
 } from './records';
 
@@ -49,6 +52,23 @@ export class AddonModDataProviderForScripts extends CoreCourseActivityRecordsFor
 
     async isPluginEnabled(siteId?: string): Promise<boolean> {
         return this.records.isAvailable(await this.sites.getSite(siteId));
+    }
+
+    fetchEntriesRecursive(
+        dataId: number,
+        entries: AddonModDataEntry[],
+        options: AddonModDataReadOptions = {},
+    ): Promise<AddonModDataEntry[]> {
+        const read = Object.assign(options, {
+            page: options.page ?? 0,
+            perPage: options.perPage ?? AddonModDataProvider.PER_PAGE,
+        });
+
+        return appendPages(entries, read, async () => {
+            const { entries: rows, totalcount } = await this.databases.getEntries(dataId, read);
+
+            return { rows, totalcount };
+        });
     }
 
     /** @param key Such as "id" or "coursemodule". */

@@ -16,7 +16,7 @@ export class AddonModForumProviderForScripts {
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
 
-    /** Gives whether the site has the reply. */
+    /** Gives whether the site has the reply. One with a draft area of the site never waits: the site would forget the area. */
     async replyPost(
         postId: number,
         discussionId: number,
@@ -27,7 +27,11 @@ export class AddonModForumProviderForScripts {
         message: string,
         options: AddonModForumOfflineReplyOptions = {},
         siteId = this.sites.getCurrentSiteId(),
+        allowOffline = true,
     ): Promise<boolean> {
+        if (!allowOffline || Number(options.attachmentsid)) {
+            return !!(await this.forums.replyPostOnline(postId, subject, message, options, siteId));
+        }
         const site = await this.sites.getSite(siteId);
         const row = {
             postid: postId,

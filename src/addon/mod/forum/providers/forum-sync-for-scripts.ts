@@ -35,6 +35,11 @@ export class AddonModForumSyncProviderForScripts {
         return reply ? this.sync.syncActivity(reply.forumid, siteId) : { warnings: [], updated: false };
     }
 
+    /** What waits is always due. */
+    syncDiscussionRepliesIfNeeded(discussionId: number, userId?: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.syncDiscussionReplies(discussionId, userId, siteId);
+    }
+
     async syncRatings(cmId?: number, discussionId?: number, _force?: boolean, siteId?: string): Promise<CoreSyncResult> {
         const filter = { ...AddonModForumSyncProvider.RATED, instanceId: cmId, itemSetId: discussionId };
 

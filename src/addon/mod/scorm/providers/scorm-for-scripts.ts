@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/records-for-scripts';
+import { CoreEventsProvider } from '@providers/events';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -38,6 +39,7 @@ type TreeEntry = AddonModScormTocEntry & { children?: TreeEntry[] };
 /** What scripts of sites find in `AddonModScormProvider` besides its own operations, or in another form. */
 @Service()
 export class AddonModScormProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModScormRecord> {
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly tracks = inject(AddonModScormOfflineProviderForScripts);
@@ -189,6 +191,7 @@ export class AddonModScormProviderForScripts extends CoreCourseActivityRecordsFo
             await this.saveTracksOnline(scorm.id, scoId, attempt, tracks, siteId);
             // So that what is read next has it.
             await this.scorms.refreshAttempt(scorm.id, attempt, siteId).catch(() => undefined);
+            this.events.trigger(AddonModScormProvider.DATA_SENT_EVENT, { scormId: scorm.id, scoId, attempt }, siteId);
 
             return;
         }

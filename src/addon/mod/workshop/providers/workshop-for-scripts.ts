@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { appendPages } from '@core/activity/classes/pages-for-scripts';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { getLastSecond } from '@providers/utils/time';
@@ -10,6 +11,8 @@ import type {
     AddonModWorkshopFormEntry,
     AddonModWorkshopFormField,
     AddonModWorkshopInputData,
+    AddonModWorkshopListOptions,
+    AddonModWorkshopReportRow,
 } from './records';
 import { AddonModWorkshopProvider } from './workshop';
 import { AddonModWorkshopSyncProvider } from './workshop-sync';
@@ -31,6 +34,18 @@ export class AddonModWorkshopProviderForScripts {
         options?: CoreActivityWSOptions,
     ): Promise<AddonModWorkshopData> {
         return this.workshops.records.find(courseId, key, value, options);
+    }
+
+    fetchGradeReportsRecursive(
+        workshopId: number,
+        rows: AddonModWorkshopReportRow[],
+        options: AddonModWorkshopListOptions & { page: number; perPage: number },
+    ): Promise<AddonModWorkshopReportRow[]> {
+        return appendPages(rows, options, async () => {
+            const { grades, totalcount } = await this.workshops.getGradesReport(workshopId, options);
+
+            return { rows: grades, totalcount };
+        });
     }
 
     parseFields(fields: AddonModWorkshopFormEntry[]): AddonModWorkshopFormField[] {
