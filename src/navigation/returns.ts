@@ -49,15 +49,20 @@ export class CoreReturns {
 
     /**
      * For a screen that was opened a moment ago. What is stored may serve for hours, in which others have gone on. So it is shown, and
-     * then what has grown old is asked for anew.
+     * then what has grown old is asked for anew. What some functions say has as soon as the screen was made.
      */
-    async renewOld(screen: CoreReturnScreen): Promise<void> {
+    async renewOld(screen: CoreReturnScreen, rulings: readonly string[] = []): Promise<void> {
         const site = this.sites.getCurrentSite();
-        const hasOld =
-            !!site &&
-            this.app.isOnline() &&
-            (await site.invalidateOlder(screen.reader.getAsked(), this.getLifetime()).catch(() => false));
-        if (hasOld) {
+        if (!site || !this.app.isOnline()) {
+            return;
+        }
+        const { reader } = screen;
+        const sinceMade = Date.now() - (this.screens.get(screen) ?? 0);
+        const hasOld = await Promise.all([
+            site.invalidateOlder(reader.getAsked(), this.getLifetime()),
+            site.invalidateOlder(reader.getAsked(rulings), sinceMade),
+        ]).catch(() => []);
+        if (hasOld.some(Boolean)) {
             await screen.renew();
         }
     }

@@ -303,9 +303,13 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
         return this.takeOver();
     }
 
-    /** Has the screen show what has changed since its answers were stored, if that was a while ago. Nobody waits for this. */
-    renewOld(): Promise<void> {
-        return this.returns.renewOld(this);
+    /**
+     * Has the screen show what has changed since its answers were stored, if that was a while ago. Nobody waits for this.
+     *
+     * @param rulings Functions of which only what was asked since the screen was opened will do.
+     */
+    renewOld(rulings?: readonly string[]): Promise<void> {
+        return this.returns.renewOld(this, rulings);
     }
 
     private async takeOver(): Promise<void> {

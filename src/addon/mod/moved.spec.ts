@@ -10,15 +10,19 @@ import { AddonModAssignModule } from './assign/assign.module';
 import { AddonModChoiceModule } from './choice/choice.module';
 import { AddonModDataModule } from './data/data.module';
 import { AddonModForumModule } from './forum/forum.module';
+import { AddonModLessonModule } from './lesson/lesson.module';
 import { AddonModQuizModule } from './quiz/quiz.module';
+import { AddonModScormModule } from './scorm/scorm.module';
 
-describe('Who opens an activity again after an hour', () => {
+describe('Who opens an activity again', () => {
     const tests = useActivities(
         AddonModAssignModule,
         AddonModChoiceModule,
         AddonModDataModule,
         AddonModForumModule,
+        AddonModLessonModule,
         AddonModQuizModule,
+        AddonModScormModule,
         TestStackModule,
     );
 
@@ -51,6 +55,23 @@ describe('Who opens an activity again after an hour', () => {
         const again = await open(name);
         await vi.waitFor(() => expect(getShown(again)).toBe(evening));
         expect(count()).toBe(2);
+    });
+
+    it.each([
+        ['A quiz', 'mod_quiz_get_quizzes_by_courses', { timeclose: 1 }, 'This quiz closed'],
+        ['A lesson', 'mod_lesson_get_lessons_by_courses', { deadline: 1 }, 'This lesson closed'],
+        ['Safe on the shore', 'mod_scorm_get_scorms_by_courses', { closed: 'Too late.' }, 'Too late.'],
+        ['A database', 'mod_data_get_databases_by_courses', { timeavailableto: 1 }, 'Closed since'],
+    ])('learns at once that its teacher has just closed it: %s', async (name, method, settings, message) => {
+        const { control } = tests.site;
+        const { fixture, module } = await open(name);
+        await fixture.whenStable();
+        fixture.destroy();
+
+        control.changeModule(module.id, { settings });
+        const { element } = await open(name);
+        await vi.waitFor(() => expect(element.textContent).toContain(message));
+        expect(control.calls().filter((call) => call === method)).toHaveLength(2);
     });
 
     it('can choose what a teacher has added to a choice, and sees what they have chosen elsewhere', async () => {

@@ -11,8 +11,8 @@ export interface CoreSiteReading {
     isTakingOver: boolean;
 }
 
-/** Where the answer to a call is stored. */
-export type CoreSiteAskedAnswer = Pick<CoreSiteRequestPreSets, 'cacheKey' | 'component' | 'componentId'>;
+/** Which function was called, and where its answer is stored. */
+export type CoreSiteAskedAnswer = Pick<CoreSiteRequestPreSets, 'cacheKey' | 'component' | 'componentId'> & { method?: string };
 
 const reading = new AsyncVariable<CoreSiteReading>();
 
@@ -50,9 +50,9 @@ export class CoreSiteReader {
         return this.asked.has(cacheId);
     }
 
-    /** What all its calls are stored under. */
-    getAsked(): string[] {
-        return [...this.asked.keys()];
+    /** What its calls are stored under: all, or those of some functions. */
+    getAsked(methods?: readonly string[]): string[] {
+        return [...this.asked].flatMap(([cacheId, { method = '' }]) => ((methods?.includes(method) ?? true) ? cacheId : []));
     }
 
     /** The calls whose answers are stored under some keys. */

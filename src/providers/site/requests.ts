@@ -141,7 +141,7 @@ export class CoreSiteRequests {
         const running = preSets.getFromCache && !preSets.forceOffline ? this.findOngoing(request.cacheId) : undefined;
         if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
-            reading?.reader.note(request.cacheId, preSets);
+            reading?.reader.note(request.cacheId, { ...preSets, method });
 
             return this.waitFor<T>(running, request);
         }
@@ -149,7 +149,7 @@ export class CoreSiteRequests {
         const started = this.start(request);
         const isUnstored = !!reading && !preSets.saveToCache;
         started.isShared ||= isUnstored;
-        reading?.reader.note(request.cacheId, preSets, isUnstored ? started.answer : undefined);
+        reading?.reader.note(request.cacheId, { ...preSets, method }, isUnstored ? started.answer : undefined);
 
         return this.waitFor<T>(started, request);
     }

@@ -44,6 +44,11 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected abstract readonly records: CoreCourseActivityRecords<Activity>;
     /** Sends what users did offline here; `undefined` if nothing is ever kept. */
     protected abstract readonly offlineWork: CoreCourseActivitySyncBaseProvider | undefined;
+    /**
+     * Functions that say what people may do here, of the site or of its teachers, who may have changed their mind a moment ago. So their
+     * answers are asked for anew each time the screen opens.
+     */
+    protected readonly rulings: readonly string[] = [];
 
     protected readonly page = inject(NAV_PAGE, { optional: true });
     private readonly loads = new CoreLoads();
@@ -76,7 +81,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
             siteId,
         );
         await super.ngOnInit();
-        void this.utils.ignoreErrors(this.checkRecord());
+        void this.utils.ignoreErrors(this.showNews());
     }
 
     /** The options for what is read of the activity on screen. */
@@ -166,10 +171,10 @@ export abstract class CoreCourseModuleMainActivityComponent<
     }
 
     /** Has the screen show what has changed since its answers were stored, once it shows those. Nobody waits for this. */
-    protected async checkRecord(): Promise<void> {
+    private async showNews(): Promise<void> {
         // Parts of it that are still coming would wait for the site, too.
         await waitUntilNone(this.element, 'core-loading:not(.core-loading-loaded)').catch(() => undefined);
-        await this.screen.renewOld();
+        await this.screen.renewOld(this.rulings);
     }
 
     /** Finds out anew whether anything waits to be sent. */

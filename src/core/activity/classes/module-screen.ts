@@ -296,7 +296,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         this.setBusy(false);
         this.loaded.set(true);
         // Nobody waits for this to read.
-        void this.utils.ignoreErrors(this.fillContextMenu(refresh));
+        void this.utils.ignoreErrors(this.fillContextMenu(refresh || this.screen.isTakingOver));
     }
 
     protected showLoaded(): void {

@@ -18,7 +18,6 @@ import { CoreModals } from '@navigation/modals';
 import { CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { toParts } from '@providers/utils/promises';
 
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
@@ -70,6 +69,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly templates = inject(AddonModDataTemplates);
     protected readonly records = this.databases.records;
     protected readonly offlineWork = inject(AddonModDataSyncProvider);
+    protected override readonly rulings = ['mod_data_get_databases_by_courses', 'mod_data_get_data_access_information'];
 
     protected readonly access = signal<AddonModDataAccessInfo | undefined>(undefined);
     protected readonly fields = signal<AddonModDataField[]>([]);
@@ -170,7 +170,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         let access: AddonModDataAccessInfo;
         do {
             groupId = findGroup();
-            access = await read(this.readAccess(database, groupId), {
+            access = await read(this.databases.getDatabaseAccessInformation(database.id, { groupId, ...options }), {
                 timeavailable: false,
                 canaddentry: false,
                 canapprove: false,
@@ -185,20 +185,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         if (groupId === this.groupId()) {
             this.access.set(access);
         }
-    }
-
-    /** Who looked at it just before it opened has an answer that is stored, and true no more. */
-    private async readAccess(database: AddonModDataDatabase, groupId: number): Promise<AddonModDataAccessInfo> {
-        const { timeavailablefrom: opens = 0, timeavailableto: closes = 0, id } = database;
-        const read = (options: CoreActivityWSOptions) =>
-            this.databases.getDatabaseAccessInformation(id, { groupId, ...this.readOptions, ...options });
-        const access = await read({});
-        const now = CoreSiteClock.instance.getLastSecond(this.siteId, opens, closes);
-        const isOpen = opens <= now && (!closes || now < closes);
-
-        return access.timeavailable || !isOpen
-            ? access
-            : read({ readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }).catch(() => access);
     }
 
     protected override startOver(): void {

@@ -6,7 +6,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants } from '@singletons/constants';
 
@@ -47,6 +46,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     private readonly offline = inject(AddonModLessonOfflineProvider);
     protected readonly records = this.lessons.records;
     protected readonly offlineWork = inject(AddonModLessonSyncProvider);
+    protected override readonly rulings = ['mod_lesson_get_lessons_by_courses', 'mod_lesson_get_lesson_access_information'];
 
     /** All that the site tells of the lesson, once its password is known. */
     protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
@@ -146,19 +146,6 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         const reason = this.accessInfo()?.preventaccessreasons.find(({ reason }) => reason === 'lessonopen');
 
         return Number(reason?.data) || undefined;
-    }
-
-    /** Who was refused may be let in by now. */
-    protected override async checkRecord(): Promise<void> {
-        await super.checkRecord();
-        const lesson = this.activity();
-        if (lesson && this.preventMessage()) {
-            const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            const latest = await this.lessons.getAccessInformation(lesson.id, options);
-            if (JSON.stringify(latest) !== JSON.stringify(this.accessInfo()) && !this.isDestroyed) {
-                await this.refreshContent(false);
-            }
-        }
     }
 
     /** A locked lesson was not seen. */

@@ -62,6 +62,12 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly results = inject(AddonModQuizResultReader);
     protected readonly records = this.quizzes.records;
     protected readonly offlineWork = inject(AddonModQuizSyncProvider);
+    protected override readonly rulings = [
+        'mod_quiz_get_quizzes_by_courses',
+        'mod_quiz_get_quiz_access_information',
+        'mod_quiz_get_attempt_access_information',
+        'mod_quiz_get_user_attempts',
+    ];
     private readonly syncs = inject(CoreSyncProvider);
 
     protected readonly quiz = signal<AddonModQuizQuizData | undefined>(undefined);
@@ -110,8 +116,6 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         return access.canpreview ? `addon.mod_quiz.${this.isOpen() ? 'continuepreview' : 'previewquiznow'}` : '';
     });
 
-    /** What the site said last of the user's attempts, and of who may begin one. */
-    private standing = '';
     /** The attempt that the user has just handed in, until its review was shown. */
     private finished?: { attemptId: number; synced: boolean };
     private hasPlayed = false;
@@ -177,13 +181,13 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {
         const { id, preferredbehaviour } = record;
         const options = this.readOptions;
-        const [standing, reviewOptions, types] = await Promise.all([
-            this.readStanding(id),
+        const [access, attemptAccess, attempts, reviewOptions, types] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(id, options),
+            this.quizzes.getAttemptAccessInformation(id, 0, options),
+            this.quizzes.getUserAttempts(id, options),
             this.quizzes.getCombinedReviewOptions(id, options),
             this.quizzes.getQuizRequiredQtypes(id, options),
         ]);
-        this.standing = JSON.stringify(standing);
-        const [access, attemptAccess, attempts] = standing;
         await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
         const syncTime = this.quizzes.isQuizOffline(record) ? await this.offlineWork.getReadableSyncTime(id, this.siteId) : '';
         const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
@@ -215,29 +219,6 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected override getOpening({ timeopen }: AddonModQuizQuizWSData): number | undefined {
         return timeopen;
-    }
-
-    /** Who was refused an attempt minutes ago may begin by now: the quiz has opened, or its teacher grants another one. */
-    protected override async checkRecord(): Promise<void> {
-        await super.checkRecord();
-        const quiz = this.activity();
-        if (!quiz || this.buttonText()) {
-            return;
-        }
-        const standing = await this.readStanding(quiz.id, CoreSitesReadingStrategy.OnlyNetwork);
-        if (JSON.stringify(standing) !== this.standing && !this.isDestroyed) {
-            await this.refreshContent(false);
-        }
-    }
-
-    private readStanding(quizId: number, readingStrategy?: CoreSitesReadingStrategy) {
-        const options = { ...this.readOptions, readingStrategy };
-
-        return Promise.all([
-            this.quizzes.getQuizAccessInformation(quizId, options),
-            this.quizzes.getAttemptAccessInformation(quizId, 0, options),
-            this.quizzes.getUserAttempts(quizId, options),
-        ]);
     }
 
     /** What seemed to be beyond the app may be what they bring. */

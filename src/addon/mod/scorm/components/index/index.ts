@@ -13,7 +13,6 @@ import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreFilepoolQueue } from '@providers/filepool/queue';
-import { CoreSitesReadingStrategy } from '@providers/sites';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
 
@@ -87,6 +86,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     private readonly scorms = inject(AddonModScormProvider);
     protected readonly records = this.scorms.records;
     protected readonly offlineWork = inject(AddonModScormSyncProvider);
+    protected override readonly rulings = ['mod_scorm_get_scorms_by_courses', 'mod_scorm_get_scorm_attempt_count'];
 
     protected readonly access = signal<AddonModScormAccessInformation>({});
     protected readonly attempts = signal<ShownAttempt[]>([]);
@@ -218,19 +218,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         if (this.isFirstLoad) {
             this.isFirstLoad = false;
             this.openAtOnce(scorm);
-        }
-    }
-
-    /** The teacher may have deleted attempts of who has none left. */
-    protected override async checkRecord(): Promise<void> {
-        await super.checkRecord();
-        const scorm = this.activity();
-        if (scorm && this.attemptsLeft() <= 0) {
-            const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-            const latest = await this.scorms.getAttemptCountOnline(scorm.id, options);
-            if (latest !== this.count()?.online.length && !this.isDestroyed) {
-                await this.refreshContent(false);
-            }
         }
     }
 

@@ -11,7 +11,7 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModWorkshopWork, canAssess, canSubmit, rowToWork, toWork } from '../../classes/work';
 import { REPORT_PAGE_SIZE, WorkshopPhase } from '../../constants';
@@ -64,6 +64,14 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private readonly workshops = inject(AddonModWorkshopProvider);
     protected readonly records = this.workshops.records;
     protected readonly offlineWork = inject(AddonModWorkshopSyncProvider);
+    protected override readonly rulings = [
+        'mod_workshop_get_workshops_by_courses',
+        'mod_workshop_get_workshop_access_information',
+        'mod_workshop_get_user_plan',
+        'mod_workshop_get_submissions',
+        'mod_workshop_get_reviewer_assessments',
+        'mod_workshop_get_grades_report',
+    ];
 
     protected readonly access = signal<AddonModWorkshopAccess | undefined>(undefined);
     protected readonly phases = signal<AddonModWorkshopPhases>({});
@@ -104,8 +112,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private readonly sites = inject(CoreSitesProvider);
     private readonly userId = this.sites.getCurrentSiteUserId();
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
-    /** Where the workshop was when what is shown was read. */
-    private stage = '';
     private readonly shownPart = new CoreCourseShownChoice(this.screen, this.part);
 
     constructor() {
@@ -132,7 +138,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.offline.submissions.getAll({ workshopid: id }, this.siteId),
         ]);
         this.waiting = waiting;
-        this.stage = JSON.stringify([phase, access, phases]);
         const isAuthor = canSubmit(workshop, access, phases[WorkshopPhase.submission]?.tasks ?? []);
         const isClosed = phase === WorkshopPhase.closed;
         const [work, assessments, grades, published] = await Promise.all([
@@ -219,29 +224,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             submissionId: submissionid,
             assessmentId: id,
         });
-    }
-
-    /**
-     * A teacher may have gone on to the next phase since this was stored, after which everything is different. The phase alone does not
-     * tell: it is stored with those of the other workshops of the course, and may be newer than the rest.
-     */
-    protected override async checkRecord(): Promise<void> {
-        const shown = this.activity();
-        if (!shown || !this.isOnline()) {
-            return;
-        }
-        const { id, coursemodule: cmId } = shown;
-        const options = { cmId, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const [{ phase }, access, phases] = await Promise.all([
-            this.workshops.getWorkshop(this.courseId(), cmId, options),
-            this.workshops.getWorkshopAccessInformation(id, options),
-            this.workshops.getUserPlanPhases(id, options),
-        ]);
-        if (JSON.stringify([phase, access, phases]) !== this.stage) {
-            await (this.isDestroyed ? undefined : this.refreshContent(false));
-        } else {
-            await super.checkRecord();
-        }
     }
 
     private applyOwnChanges(work: AddonModWorkshopWork): AddonModWorkshopWork {
