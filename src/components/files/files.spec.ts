@@ -7,7 +7,6 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
-import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -16,6 +15,7 @@ import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
+import { chooseNext } from '@testing/chosen-file';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -230,10 +230,10 @@ describe('rows of files', () => {
         const files: CoreAttachment[] = [file, { ...file, filename: 'b.txt' }];
         const fixture = await show(CoreAttachmentsComponent, { files, allowOffline: 'false', acceptedTypes: '.pdf,image/png' });
         const added = await writeFile('added.txt');
-        const selectFile = vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValue(added);
+        const selectFile = chooseNext(added);
         await fixture.componentInstance.add();
         expect(files[2]).toBe(added);
-        expect(selectFile).toHaveBeenCalledWith(NaN, false, undefined, ['application/pdf', 'image/png']);
+        expect(selectFile).toHaveBeenCalledWith(NaN, false, undefined, ['application/pdf', 'image/png'], expect.anything());
 
         const deletion = fixture.componentInstance.delete(files[1], true);
         const alert = await TestBed.inject(TestOverlays).nextAlert();

@@ -7,10 +7,10 @@ import { CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/edit
 import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useActivities } from '@testing/activities';
+import { chooseNext } from '@testing/chosen-file';
 
 import { CoreAttachmentsComponent } from '../components/attachments/attachments';
 import { CoreFileUploaderProvider } from '../providers/fileuploader';
-import { CoreFileUploaderHelperProvider } from '../providers/fileuploader-helper';
 import { CoreAttachment, getPath } from './file-list';
 
 @Component({
@@ -76,7 +76,7 @@ describe('The files of a form that is neither sent nor given up', () => {
             },
             add: async (name: string, content: string) => {
                 const file = await TestBed.inject(CoreFileProvider).writeFile(`tmp/${name}`, content);
-                vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValueOnce(file);
+                chooseNext(file);
                 await attachments().add();
                 await isStored(FILES_ID, getPath(files.at(-1)!).slice(1));
             },
@@ -152,9 +152,7 @@ describe('The files of a form that is neither sent nor given up', () => {
         await form.add('photo.jpg', 'a heron');
         expect(isHeld()).toBe(false);
         vi.spyOn(TestBed.inject(CoreFileProvider), 'moveFile').mockRejectedValueOnce(new Error('No room'));
-        vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectFile').mockResolvedValueOnce(
-            await TestBed.inject(CoreFileProvider).writeFile('tmp/map.txt', 'a map'),
-        );
+        chooseNext(await TestBed.inject(CoreFileProvider).writeFile('tmp/map.txt', 'a map'));
         await form.attachments().add();
         expect([form.files.length, isHeld()]).toEqual([3, true]);
     });

@@ -60,7 +60,7 @@ export class SourceChooser {
 
             isBusy = true;
             try {
-                // Before the sheet goes: whoever taps "Save" through it as it fades means this file too.
+                // All before the sheet goes: whoever taps "Save" through it as it fades means this file too.
                 chosen.resolve(await finish(await source.action(maxSize, upload, allowOffline, source.mimetypes)));
                 await sheet.dismiss();
             } catch (error) {

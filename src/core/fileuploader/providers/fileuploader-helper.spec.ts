@@ -99,8 +99,10 @@ describe('CoreFileUploaderHelperProvider', () => {
         vi.unstubAllGlobals();
     });
 
-    it('stays open after a failure, for another try, and gives a copy in the end', async () => {
-        const choice = helper.selectFile(0, true);
+    it('stays open after a failure, for another try, and until a copy is where it belongs', async () => {
+        const taking = Promise.withResolvers<void>();
+        const take = vi.fn(() => taking.promise);
+        const choice = helper.selectFile(0, true, undefined, undefined, take);
         const sheet = await openSheet();
         const choose = async (file: File) => {
             chooser.getFile.mockResolvedValueOnce(file);
@@ -114,6 +116,10 @@ describe('CoreFileUploaderHelperProvider', () => {
         expect(sheet.isOpen).toBe(true);
 
         await choose(new File(['short'], 'short.txt'));
+        // A form that can be reached without the file may be saved without it.
+        await vi.waitUntil(() => take.mock.calls.length);
+        expect(sheet.isOpen).toBe(true);
+        taking.resolve();
         const entry = await choice;
         expect(await (await entry.file()).text()).toBe('short');
         expect(entry.fullPath).toBe('/tmp/short.txt');

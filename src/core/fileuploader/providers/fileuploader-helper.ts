@@ -48,9 +48,19 @@ export class CoreFileUploaderHelperProvider {
         return this.selectFileWithPicker(maxSize, false, title, mimetypes, true) as Promise<CoreWSUploadFileResult>;
     }
 
-    /** Lets the user choose a file, and gives a copy of it. Nothing is uploaded. Fails only when the user goes back. */
-    selectFile(maxSize = -1, allowOffline = false, title?: string, mimetypes?: string[]): Promise<FileEntry> {
-        return this.selectFileWithPicker(maxSize, allowOffline, title, mimetypes, false) as Promise<FileEntry>;
+    /**
+     * Lets the user choose a file, and gives a copy of it. Nothing is uploaded. Fails only when the user goes back.
+     *
+     * @param take Brings the file to where it belongs. Until that is done the form around cannot be reached, and so not be saved without it.
+     */
+    selectFile(
+        maxSize = -1,
+        allowOffline = false,
+        title?: string,
+        mimetypes?: string[],
+        take?: (file: FileEntry) => Promise<void>,
+    ): Promise<FileEntry> {
+        return this.selectFileWithPicker(maxSize, allowOffline, title, mimetypes, false, take) as Promise<FileEntry>;
     }
 
     /**
@@ -242,12 +252,16 @@ export class CoreFileUploaderHelperProvider {
         title: string | undefined,
         mimetypes: string[] | undefined,
         upload: boolean,
+        take?: (file: FileEntry) => Promise<void>,
     ): Promise<CoreFileUploaderFlowResult> {
         title ||= this.translate.instant(upload ? 'core.fileuploader.uploadafile' : 'core.fileuploader.selectafile') as string;
 
-        return this.sources.choose({ title, maxSize, upload, allowOffline, mimetypes }, (result) =>
-            result.treated ? Promise.resolve(result.result) : this.uploadFileEntry(result, maxSize, upload, allowOffline),
-        );
+        return this.sources.choose({ title, maxSize, upload, allowOffline, mimetypes }, async (result) => {
+            const file = result.treated ? result.result : await this.uploadFileEntry(result, maxSize, upload, allowOffline);
+            await take?.(file as FileEntry);
+
+            return file;
+        });
     }
 
     /** Goes on with a file that a source handed over as it lies on the device. */

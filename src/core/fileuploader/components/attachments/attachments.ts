@@ -118,14 +118,16 @@ export class CoreAttachmentsComponent implements AfterViewInit, DoCheck {
         }
 
         try {
-            const chosen = await this.uploaderHelper.selectFile(
+            await this.uploaderHelper.selectFile(
                 this.sizeLimit(),
                 allowOffline,
                 undefined,
                 this.acceptedMimetypes(),
+                async (chosen) => {
+                    const file = await this.begun.keep(chosen);
+                    this.change((files) => files.push(file));
+                },
             );
-            const file = await this.begun.keep(chosen);
-            this.change((files) => files.push(file));
         } catch (error) {
             await this.dom.showErrorModalDefault(error, 'core.fileuploader.errorselectingfile', true);
         }
