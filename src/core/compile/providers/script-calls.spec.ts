@@ -247,6 +247,29 @@ const CALLS: Call[] = [
         [[['Tides', true]], [true], ['Moon'], [true, true, 'Tides']],
     ],
     [
+        'a grade that a script stores waits, and arrives with its comment',
+        'teacher',
+        `const { id, course } = find('Sketches of a stone');
+        const { AddonModAssignOfflineProvider: offline, AddonModAssignProvider: assignments } = this;
+        const assign = await assignments.getAssignment(course, id);
+        const read = () => assignments.getSubmissionStatus(assign.id, { userId: student, readingStrategy: 3 });
+        await read();
+        const comment = { assignfeedbackcomments_editor: { text: '<p>Deep</p>', format: 1 } };
+        const keep = (grade) => offline.submitGradingForm(assign.id, student, course, grade, -1, false, '', false, {}, comment);
+        await keep(7);
+        await keep(9);
+        const waiting = await offline.getAssignSubmissionsGrade(assign.id);
+        await sendAll();
+        const { feedback } = await read();
+        return [
+            waiting.map(({ grade }) => grade),
+            Number(feedback.grade.grade),
+            JSON.stringify(feedback.plugins).includes('Deep'),
+            await offline.hasAssignOfflineData(assign.id),
+        ]`,
+        [[9], 9, true, false],
+    ],
+    [
         'an answer in a lesson is told with its page',
         'student',
         `const { id, course } = find('Into the harbour at night');
@@ -426,6 +449,7 @@ const MODULES = [
     'What did you find?',
     'A quiz',
     'A letter to the harbour master',
+    'Sketches of a stone',
     'A glossary',
     'A course package',
     'A content package',

@@ -17,7 +17,7 @@ import {
 } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
-import type { AddonModAssignGradeValue, AddonModAssignPluginData, AddonModAssignSubmissionStatus } from './records';
+import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
 import { getGradedDate, GradingStatus, SubmissionStatus } from './statuses';
 
 /** What a grader gives, in the order in which the functions take it. */
@@ -185,17 +185,14 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
-        const seen = await this.getSeenStatus(assignId, userId, siteId);
-        const { submission, teamsubmission } = seen?.lastattempt ?? {};
-        const workDate = seen ? ((teamsubmission ?? submission)?.timemodified ?? 0) : null;
+        const seen = await this.getSeenDates(assignId, userId, siteId);
         if (!(await this.isGradingOfflineEnabled(siteId))) {
-            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate, [], workDate);
+            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate, [], seen.workDate);
             await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });
             await this.utils.ignoreErrors(AddonModAssignSync.instance.enterGrade(row, siteId));
 
             return true;
         }
-        const known = gradedDate ?? getGradedDate(seen?.feedback);
         const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
         const earlier = waiting.find((row) => row.userid === userId);
         const toAll = waiting.filter(({ applytoall }) => applytoall);
@@ -213,9 +210,9 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             userId,
             courseId,
             ...values,
-            earlier?.onlinegradeddate ?? known,
+            earlier?.onlinegradeddate ?? gradedDate ?? seen.gradedDate,
             groupGrades,
-            workDate,
+            seen.workDate,
         );
         this.given.set(key, [{ grade, plugindata: pluginData }]);
         if (earlier?.applytoall && !applyToAll) {
@@ -279,16 +276,21 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         }
     }
 
-    /** How the work of a student and its grade stand, as the grader has seen it. */
-    private async getSeenStatus(
+    /** Since when the grade and the work of a student are as the grader has seen them. */
+    async getSeenDates(
         assignId: number,
         studentKey: number,
-        siteId: string,
-    ): Promise<AddonModAssignSubmissionStatus | undefined> {
+        siteId?: string,
+    ): Promise<{ gradedDate: number; workDate: number | null }> {
         const who = { userId: Math.abs(studentKey), isBlind: studentKey < 0 };
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const seen = await this.getSubmissionStatus(assignId, { ...who, ...stored }).catch(() => undefined);
+        const { submission, teamsubmission } = seen?.lastattempt ?? {};
 
-        return this.getSubmissionStatus(assignId, { ...who, ...stored }).catch(() => undefined);
+        return {
+            gradedDate: getGradedDate(seen?.feedback),
+            workDate: seen ? ((teamsubmission ?? submission)?.timemodified ?? 0) : null,
+        };
     }
 
     /** Fails with the first of the warnings that the site answers. */
