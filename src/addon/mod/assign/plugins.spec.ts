@@ -18,7 +18,6 @@ import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignSubmissionComponent } from './components/submission/submission';
 import { AddonModAssignGradingComponent } from './components/grading/grading';
 import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
-import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignPrefetchHandler } from './providers/assign-download';
@@ -492,22 +491,6 @@ describe('What students hand in and get back', () => {
         expect(await feedback.getPluginDraftData(assign.id, 5, plugin)).toEqual(comment);
     });
 
-    it('goes with a comment that is still being noted when the grade is given', async () => {
-        const { assign } = await edit();
-        const comments = TestBed.inject(AddonModAssignFeedbackCommentsHandler);
-        const plugin: AddonModAssignPlugin = { type: 'comments', name: '' };
-        const isSlow = Promise.withResolvers<void>();
-        const noted = comments.note(async () => {
-            await isSlow.promise;
-            await comments.saveDraft(assign.id, 5, plugin, { text: 'Good!', format: 1 });
-        });
-        const data: AddonModAssignPluginData = {};
-        const prepared = comments.prepareFeedbackData(assign.id, 5, plugin, data);
-        isSlow.resolve();
-        await Promise.all([noted, prepared]);
-        expect(data).toMatchObject({ assignfeedbackcomments_editor: { text: '<p>Good!</p>' } });
-    });
-
     it('shows a new comment also where its screen was drawn anew while it was written', async () => {
         const { assign } = await edit();
         const plugin: AddonModAssignPlugin = { type: 'comments', name: '', editorfields: [{ text: '<p>Good.</p>' }] };
@@ -522,6 +505,14 @@ describe('What students hand in and get back', () => {
         await TestBed.inject(AddonModAssignFeedbackDelegate).saveFeedbackDraft(assign.id, 5, plugin, comment);
         await shows('Better.');
     });
+
+    /** Has a grader write a comment in the form that opens next. */
+    const writeNext = (change: (shown: string) => string) =>
+        vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementationOnce(async (_page, given) => {
+            const { plugin, save } = given as { plugin: AddonModAssignPlugin; save(data: object): Promise<void> };
+            const shown = TestBed.inject(AddonModAssignProvider).getSubmissionPluginText(plugin);
+            await save({ assignfeedbackcomments_editor: change(shown) });
+        });
 
     it('keeps what a colleague wrote of a comment, unless a grader changes it', async () => {
         await logIn(tests.site.url, 'teacher');
@@ -542,11 +533,10 @@ describe('What students hand in and get back', () => {
         const inputs = { assign, plugin, userId: userid, canEdit: true };
         Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
         const edit = async (change: (text: string) => string) => {
-            vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementationOnce(async (_page, given) => {
-                const shown = assignments.getSubmissionPluginText((given as { plugin: AddonModAssignPlugin }).plugin);
+            writeNext((shown) => {
                 expect(shown).toContain(`/${gradeId}/crab.png"`);
 
-                return { assignfeedbackcomments_editor: change(shown) };
+                return change(shown);
             });
             await fixture.componentInstance['editComment']();
             const data: AddonModAssignPluginData = {};
@@ -635,7 +625,7 @@ describe('What students hand in and get back', () => {
             const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
             const inputs = { assign, plugin, userId: userid, canEdit: true };
             Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
-            vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValueOnce({ assignfeedbackcomments_editor: text });
+            writeNext(() => text);
             await fixture.componentInstance['editComment']();
         };
 

@@ -33,13 +33,17 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
      * Lets the grader change this feedback. Gives nothing if they went back, or may not do it.
      *
      * @param plugin As the form is to begin with it.
+     * @param save Keeps what the form holds. The form stays until that is done, so that no grade is given without it.
      */
-    protected async editFeedback(plugin = this.plugin()): Promise<AddonModAssignInputData | undefined> {
+    protected async editFeedback(
+        plugin = this.plugin(),
+        save?: (inputData: AddonModAssignInputData) => Promise<void>,
+    ): Promise<AddonModAssignInputData | undefined> {
         if (!this.canEdit()) {
             return undefined;
         }
 
-        const params = { assign: this.assign(), submission: this.submission(), plugin, userId: this.userId() };
+        const params = { assign: this.assign(), submission: this.submission(), plugin, userId: this.userId(), save };
         // The work that it is about can still be read.
         const beside = this.app.isWide() ? { lateral: true, beside: true } : {};
 

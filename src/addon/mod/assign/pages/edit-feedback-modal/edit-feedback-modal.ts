@@ -16,7 +16,7 @@ import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegat
 import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../../providers/records';
 import { getStudentKey } from '../../providers/statuses';
 
-/** Lets a grader change one plug-in of the feedback to a student, and hands back what the form holds. It stores nothing. */
+/** Lets a grader change one plug-in of the feedback to a student, and hands back what the form holds. It stores nothing itself. */
 @Component({
     selector: 'page-addon-mod-assign-edit-feedback-modal',
     template: `
@@ -55,6 +55,8 @@ export class AddonModAssignEditFeedbackModalPage {
     readonly plugin = input<AddonModAssignPlugin>();
     /** Of the student, or the blind id. */
     readonly userId = input.required<number>();
+    /** Keeps what the form holds, before the form goes. */
+    readonly save = input<(inputData: AddonModAssignInputData) => Promise<void>>();
 
     readonly modal = inject<CoreModalRef<AddonModAssignInputData>>(CoreModalRef);
 
@@ -73,10 +75,17 @@ export class AddonModAssignEditFeedbackModalPage {
         void this.modal.dismiss(data);
     }
 
-    protected done(event: Event): void {
+    protected async done(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
         const data = this.getInputData();
+        try {
+            await this.save()?.(data);
+        } catch (error) {
+            await this.domUtils.showErrorModalDefault(error, 'core.error', true);
+
+            return;
+        }
         this.unsaved.saved(false);
         this.closeModal(data);
     }

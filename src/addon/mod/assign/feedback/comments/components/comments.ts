@@ -113,10 +113,9 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
             const { plugin, ground } = draft
                 ? { plugin: this.plugin(), ground: { gradedDate: draft.gradedDate, shown: draft.shown } }
                 : await this.readOriginal();
-            const inputData = await this.editFeedback(plugin);
-            await this.handler.note(async () => {
+            await this.editFeedback(plugin, async (inputData) => {
                 // Who changes nothing leaves the comment to the site.
-                if (inputData && (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft))) {
+                if (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft)) {
                     const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
                     await this.delegate.saveFeedbackDraft(assign.id, studentKey, plugin, { text, format: 1, ...ground });
                 }

@@ -44,9 +44,6 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     /** Counts what was written. The screen that shows a comment may have been drawn anew while that was changed. */
     readonly written = signal(0);
 
-    /** What is being noted of a comment just now. */
-    private noting: Promise<unknown> = Promise.resolve();
-
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly drafts = inject(AddonModAssignGradeDrafts);
     private readonly helper = inject(AddonModAssignHelperProvider);
@@ -122,21 +119,8 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         return draft && { ...draft };
     }
 
-    /** Has whoever asks for a comment wait for what is done here: a grade that is given right after it must bring it along. */
-    async note(action: () => Promise<void>): Promise<void> {
-        const noting = action();
-        this.noting = Promise.allSettled([this.noting, noting]);
-        await noting;
-    }
-
     /** The comment that the grader wrote, and has not given with a grade. */
-    async getUngiven(
-        assignId: number,
-        userId: number,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<CommentDraft | undefined> {
-        await this.noting;
-
+    getUngiven(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<CommentDraft | undefined> {
         return this.drafts.get(this.getKey(assignId, userId), siteId);
     }
 
