@@ -1,7 +1,7 @@
 import type { Browser, Page, Route } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, letTimeEnd, openExam, player } from './exams.ts';
+import { addPhoto, EXAM, letTimeEnd, openExam, player, readAttempt } from './exams.ts';
 import { dialog, expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
 
 const ROPES = 1;
@@ -41,14 +41,6 @@ async function getRecord(site: RunningDemoSite) {
         html,
         files: responsefileareas?.find(({ area }) => area === 'attachments')?.files.map(({ filename }) => filename) ?? [],
     }));
-}
-
-async function addPhoto(app: Page, name: string): Promise<void> {
-    await player(app).getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name, mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });
-    await expect(player(app).getByText(name)).toBeVisible();
 }
 
 /** Begins the exam with a clock that the flow can set. */
@@ -172,6 +164,21 @@ test('answers that come after the site has closed an attempt are kept at hand, a
     await expect(notice).toContainText('did not take them');
     await expect(notice).toContainText('Reef knot');
     expect((await getRecord(site))[ROPES].state).toBe('gaveup');
+});
+
+test('who goes back on a dead line when the time is up is let go within seconds, and the answers follow', async ({
+    page,
+    site,
+}) => {
+    await startByClock(page, site);
+    await player(page).getByRole('textbox').fill('Reef knot');
+    await page.route(/server\.php/, () => undefined);
+    await letTimeEnd(page, site);
+    await player(page).getByRole('button', { name: 'Back', exact: true }).click();
+    await dialog(page).getByRole('button', { name: 'OK', exact: true }).click({ timeout: 20_000 });
+    await expect(player(page)).toHaveCount(0);
+    await page.unroute(/server\.php/);
+    await expect.poll(() => readAttempt(site).answers).toContain('Reef knot');
 });
 
 test('who is given more time in the last minutes goes on with it, and hands in when that is over', async ({ page, site }) => {

@@ -69,3 +69,12 @@ export async function openExam(app: Page, site: RunningDemoSite, button: string)
     }
     await expect(player(app).getByRole('timer')).toBeVisible();
 }
+
+/** Adds a photo to the essay on screen. */
+export async function addPhoto(app: Page, name: string): Promise<void> {
+    await player(app).getByRole('button', { name: 'Add file' }).click();
+    const choosing = app.waitForEvent('filechooser');
+    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });
+    await expect(player(app).getByText(name)).toBeVisible();
+}

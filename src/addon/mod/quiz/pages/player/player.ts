@@ -182,7 +182,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly page = inject(NAV_PAGE);
     private readonly quizHelper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -385,6 +386,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async handInPage(): Promise<void> {
+        if (this.ending && this.isPast()) {
+            // What a silent site has not taken leaves from the device, as long as it may be taken.
+            await (await this.sites.getSite(this.siteId)).outlasts(this.ending);
+
+            return;
+        }
         // Who goes back while the attempt is handed in wants to see there what came of it.
         await this.ending?.catch(() => undefined);
         if (!this.isOver && this.autoSave.isTouched()) {
