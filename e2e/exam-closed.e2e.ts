@@ -2,11 +2,15 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, EXAM_TIME, getAttempt, openExam, player } from './exams.ts';
-import { expect, logInAs, openActivity, screen, test } from './support.ts';
+import { attemptsOf } from '../demo-site/ws/mod_quiz/attempts.ts';
+import { addPhoto, EXAM, EXAM_TIME, getAttempt, openExam, player } from './exams.ts';
+import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
+
+/** The place of the essay among the questions. */
+const ESSAY = 2;
 
 const refused = (app: Page) => app.locator('page-core-course-module-index core-refused-work');
 
@@ -107,32 +111,113 @@ for (const isOnlySaved of [true, false]) {
         await site.control.act('student', call, { attemptid, data, preflightdata: [] });
         const again = await closeApp(app);
         await start(again);
-        await openActivity(again, site, EXAM);
+        const quiz = await openActivity(again, site, EXAM);
         await expect(refused(again)).toContainText('answered on another device');
         await expect(refused(again)).toContainText('Reef knot');
         expect(await read(site)).toContain('Bowline, twice');
+        await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+        await expect(player(again).getByRole('textbox')).toHaveValue('Bowline, twice');
+        await expect(player(again).locator('core-refused-work')).toContainText('Reef knot');
     });
 }
 
-test('a photo on its way up, and the text beside it, are in the essay after the app was closed', async ({ app, site }) => {
+/** What the site has of the essay by now. To ask it would not show what was only saved. */
+function readEssay({ control }: RunningDemoSite): { text: string; photos: string[] } {
+    const attempt = attemptsOf(control['site'].state).findLast(({ module }) => module === control.findModule(EXAM))!;
+    const { answers, saved } = attempt.slots[ESSAY];
+    const { answer = '', attachments = '' } = saved ?? answers;
+
+    return { text: answer, photos: attachments.match(/[^ ,]+(?= )/g)?.sort() ?? [] };
+}
+
+async function openEssay(app: Page, site: RunningDemoSite): Promise<void> {
     site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1 } });
     await logInAs(app, site);
     await openExam(app, site, 'Start the quiz');
     await player(app).getByRole('button', { name: 'Next' }).click();
     await expect(player(app).getByText('Draw your course')).toBeVisible();
-    site.control.fail('silence', '/webservice/upload.php');
-    await player(app).getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'chart.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, 'chart') });
-    await expect(player(app).getByText('chart.jpg')).toBeVisible();
-    await player(app).getByRole('textbox').fill('North, for the wind.');
-    // Answers wait for no file.
-    await expect.poll(() => read(site, 1)).toContain('North, for the wind.');
-    const again = await closeApp(app);
-    site.control.behave();
-    await start(again);
-    await openExam(again, site, 'Go on with your attempt');
-    await expect(player(again).getByText('chart.jpg')).toBeVisible();
-    await expect(player(again).getByRole('textbox')).toHaveValue('North, for the wind.');
-});
+}
+
+const UPLOAD = '/webservice/upload.php';
+
+/** What happens to an essay before the app is closed, and which photos belong to it then. */
+const stories: Record<string, { before(app: Page, site: RunningDemoSite): Promise<void>; photos: string[] }> = {
+    'was handed in, and nobody heard of it': {
+        async before(app, site) {
+            site.control.fail('truncated', 'mod_quiz_process_attempt');
+            await addPhoto(app, 'chart.jpg');
+            await expect.poll(() => readEssay(site).photos).toEqual(['chart.jpg']);
+        },
+        photos: ['chart.jpg'],
+    },
+    'was there already when the next one hung': {
+        async before(app, site) {
+            await addPhoto(app, 'chart.jpg');
+            await expect.poll(() => readEssay(site).photos).toEqual(['chart.jpg']);
+            site.control.fail('silence', UPLOAD);
+            await addPhoto(app, 'tides.jpg');
+        },
+        photos: ['chart.jpg', 'tides.jpg'],
+    },
+    'was replaced, and nobody heard of it': {
+        async before(app, site) {
+            await addPhoto(app, 'blurred.jpg');
+            await expect.poll(() => readEssay(site).photos).toEqual(['blurred.jpg']);
+            site.control.fail('silence', 'mod_quiz_process_attempt');
+            await player(app)
+                .getByRole('button', { name: /^Delete/ })
+                .click();
+            await dialog(app).getByRole('button', { name: 'Delete' }).click();
+            await expect(player(app).getByText('blurred.jpg')).toHaveCount(0);
+            await addPhoto(app, 'chart.jpg');
+        },
+        photos: ['chart.jpg'],
+    },
+};
+
+for (const [name, { before, photos }] of Object.entries(stories)) {
+    test(`after the app was closed an essay has each photo once where the first one ${name}`, async ({ app, site }) => {
+        await openEssay(app, site);
+        await before(app, site);
+        await player(app).getByRole('textbox').fill('North, for the wind.');
+        await app.waitForTimeout(3000);
+        const again = await closeApp(app);
+        site.control.behave();
+        await start(again);
+        await openExam(again, site, 'Go on with your attempt');
+        await expect(player(again).getByRole('textbox')).toHaveValue('North, for the wind.');
+        await player(again).getByRole('button', { name: 'Next' }).click();
+        await expect(player(again).getByRole('button', { name: 'Hand in' })).toBeVisible();
+        expect(readEssay(site)).toEqual({ text: 'North, for the wind.', photos });
+        await expect(refused(again).locator('section')).toHaveCount(0);
+    });
+}
+
+for (const [how, failure] of [
+    ['hangs', 'silence'],
+    ['breaks off', 'cut'],
+] as const) {
+    test(`an exam opens at once while its photo ${how}, with it and the last words, which are there already`, async ({
+        app,
+        site,
+    }) => {
+        await openEssay(app, site);
+        const countUploads = () => site.control.requests().filter(({ path }) => path === UPLOAD).length;
+        site.control.fail(failure, UPLOAD);
+        await addPhoto(app, 'chart.jpg');
+        await app.evaluate(() => void (appProvider.forceOffline = true));
+        await player(app).getByRole('textbox').fill('North, for the wind.');
+        await expect(player(app)).toContainText('not saved yet');
+        const again = await closeApp(app);
+        const before = countUploads();
+        await start(again);
+        await expect.poll(() => readEssay(site).text).toBe('North, for the wind.');
+        const quiz = await openActivity(again, site, EXAM);
+        await expect.poll(countUploads).toBeGreaterThan(before);
+        site.control.behave();
+        await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+        await expect(player(again).getByText('chart.jpg')).toBeVisible({ timeout: 20_000 });
+        await player(again).getByRole('textbox').fill('North, for the wind. Then home.');
+        await expect.poll(() => readEssay(site)).toEqual({ text: 'North, for the wind. Then home.', photos: ['chart.jpg'] });
+    });
+}

@@ -161,6 +161,42 @@ describe('Essays', () => {
         expect(namesOf(await read())).toEqual(['crab.txt', 'snail.txt']);
     });
 
+    it('made online go on with the files that were left of them, whatever the site got unheard or from another device', async () => {
+        const draftOf = (question: CoreQuestionRecord) => readEssay(question, false).attachmentsDraftIdInput!;
+        const handIn = async (question: CoreQuestionRecord) => {
+            const { name, value } = draftOf(question);
+            await handler.prepareAnswers(question, { [name]: value }, false, owner);
+            await send({ [name]: value });
+        };
+        const addAndHandIn = async (...names: string[]) => {
+            const question = await read();
+            const list = await onScreen.open(question, owner);
+            list.push(...(await Promise.all(names.map((name) => files.writeFile(`tmp/${crypto.randomUUID()}/${name}`, name)))));
+            await handIn(question);
+
+            return { list, question };
+        };
+        await addAndHandIn('blurred.txt', 'crab.txt');
+        const { list, question } = await addAndHandIn('crab.txt');
+        await addAndHandIn('whelk.txt');
+        list.splice(0, 1);
+        list.push(await files.writeFile('tmp/snail.txt', 'snail'));
+        const stored = { attachments_offline: JSON.stringify(await onScreen.store(question, owner)) };
+
+        const later = await read();
+        const shown = await onScreen.open({ ...later, localAnswers: stored }, owner);
+        const expected = ['crab(1).txt', 'crab.txt', 'snail.txt', 'whelk.txt'];
+        expect(shown.map((file) => ('name' in file && file.name) || ('filename' in file && file.filename)).sort()).toEqual(
+            expected,
+        );
+
+        const before = uploads();
+        await handler.prepareSyncData(later, stored, owner);
+        await send({ [draftOf(later).name]: draftOf(later).value });
+        expect(namesOf(await read())?.sort()).toEqual(expected);
+        expect(uploads()).toBe(before + 1);
+    });
+
     it('keep a file that is added while larger ones are being stored', async () => {
         const question = await read();
         const list = await onScreen.open(question, owner);

@@ -7,6 +7,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerInstance } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { describeError, maskSecrets } from '@providers/utils/secrets';
+import { AsyncVariable } from '@singletons/async-context';
 
 import { CoreWSError } from './error';
 import { CoreWSHttp } from './http';
@@ -23,6 +24,9 @@ const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
 
 /** For how long a transfer may stand still, in milliseconds. */
 const MAX_SILENCE = 30000;
+
+/** Ends the uploads of what it is set for, once it is somebody else who brings the files. */
+export const uploadsEnd = new AsyncVariable<AbortSignal | undefined>();
 
 /** How the site refuses a file. */
 interface UploadRefusal {
@@ -146,7 +150,12 @@ export class CoreWSTransfers {
             onProgress?.(progress);
         });
         wait();
+        const end = uploadsEnd.get();
+        const stop = () => transfer.abort();
+        end?.addEventListener('abort', stop);
         try {
+            end?.throwIfAborted();
+
             return await run(transfer);
         } catch (error) {
             if (isStalled) {
@@ -158,6 +167,7 @@ export class CoreWSTransfers {
         } finally {
             isOver = true;
             clearTimeout(timer);
+            end?.removeEventListener('abort', stop);
         }
     }
 

@@ -12,6 +12,7 @@ import { CoreModals } from '@navigation/modals';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -774,6 +775,22 @@ describe('An attempt that is made offline', () => {
                 expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
             },
         );
+
+        it('keeps nobody waiting for a file that hangs who goes on with it', async () => {
+            const { play } = await write();
+            setOnline(true);
+            const upload = vi.spyOn(CoreSite.prototype, 'uploadFile');
+            tests.site.control.fail('silence', '/webservice/upload.php');
+            const sending = sync(play);
+            sending.catch(() => undefined);
+            await vi.waitUntil(() => upload.mock.results.length);
+            const editing = TestBed.inject(AddonModQuizSyncProvider).startEditing(play.quiz.id);
+            await editing.ready;
+            // Its line is free for what follows.
+            await expect(upload.mock.results[0].value).rejects.toBeDefined();
+            await expect(sending).rejects.toBeDefined();
+            editing.end();
+        });
 
         it('can be opened again with the text when its file never gets through', async () => {
             const { play } = await write();

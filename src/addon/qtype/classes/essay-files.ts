@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { getPath, isLocalFile } from '@core/fileuploader/classes/file-list';
+import { CoreDraftFile, getPath, isLocalFile, toSiteName } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -16,11 +16,21 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 
 /** A draft area, as the last upload left it. */
 interface Draft {
-    id: number;
+    id?: number;
     /** Files of the site in it. */
     online: CoreWSExternalFile[];
     /** Files of the device in it, with the names that they have there. */
     local: Map<CoreLocalAttachment, string>;
+    /** What was taken out of it. */
+    removed: CoreDraftFile[];
+}
+
+/** What to do about files that wait on the device. */
+interface Missing {
+    /** What the site has, and should keep. */
+    online: CoreWSExternalFile[];
+    /** What it has not got. */
+    local: CoreLocalAttachment[];
 }
 
 /** The files that people add to an essay: on screen, stored for later, and on their way to the site. */
@@ -64,15 +74,18 @@ export class AddonQtypeEssayFiles {
 
     /** Gives the list to edit: what waits to be sent or, without that, what the site has. */
     async open(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreAttachment[]> {
-        const stored = question.localAnswers?.['attachments_offline'];
-        const files = stored
-            ? this.uploader.markOfflineFiles(
-                  await this.uploader.getStoredFilesFromOfflineFilesObject(
-                      this.parse(String(stored)),
-                      this.helper.getQuestionFolder(question, owner),
-                  ),
-              )
-            : [...this.getOnline(question)];
+        const json = question.localAnswers?.['attachments_offline'];
+        let files: CoreAttachment[] = [...this.getOnline(question)];
+        if (json) {
+            const stored = this.parse(String(json));
+            const folder = this.helper.getQuestionFolder(question, owner);
+            const found = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
+            const { local, online } = await this.compare(question, stored, found.filter(isLocalFile));
+            files = this.uploader.markOfflineFiles([...online, ...local]);
+            if (stored.removed) {
+                this.drafts.set(files, this.createDraft(question));
+            }
+        }
         this.lists.set(question, files);
         this.session.setFiles(owner.component, this.getId(question, owner), files, owner.siteId);
 
@@ -81,7 +94,11 @@ export class AddonQtypeEssayFiles {
 
     /** Keeps the files on screen until the attempt is synchronised. Gives what to store with the answers. */
     async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
-        const files = [...this.getAll(question, owner)];
+        const list = this.getAll(question, owner);
+        const files = [...list];
+        // Only what is made online has one.
+        const draft = this.drafts.get(list);
+        const removed = draft && [...draft.removed, ...this.findRemoved(draft, files)].map(getPath);
         const folder = this.helper.getQuestionFolder(question, owner);
         const stored = await this.uploader.storeFilesToUpload(folder, this.getCopies(files));
         const added = files.filter((file) => isLocalFile(file) && !file.offline && !this.copies.has(file));
@@ -97,7 +114,7 @@ export class AddonQtypeEssayFiles {
             }
         }
 
-        return stored;
+        return { ...stored, removed };
     }
 
     /** Makes a draft area of the site hold what is on screen, after what is on its way there. */
@@ -117,18 +134,15 @@ export class AddonQtypeEssayFiles {
         owner: CoreQuestionOwner,
     ): Promise<void> {
         const known = this.drafts.get(files);
-        const draft = known?.id === draftId ? known : { id: draftId, online: this.getOnline(question), local: new Map() };
+        const draft = known?.id === draftId ? known : { ...this.createDraft(question, draftId), removed: known?.removed ?? [] };
         this.drafts.set(files, draft);
 
-        const removed = [...draft.local.keys()].filter((file) => !files.includes(file));
-        const toDelete = [
-            ...this.uploader.getFilesToDelete(draft.online, files),
-            ...removed.map((file) => ({ filepath: '/', filename: draft.local.get(file)! })),
-        ];
-        if (toDelete.length) {
-            await this.uploader.deleteDraftFiles(draftId, toDelete, owner.siteId);
-            removed.forEach((file) => draft.local.delete(file));
-            const gone = new Set(toDelete.map(getPath));
+        const removed = this.findRemoved(draft, files);
+        if (removed.length) {
+            await this.uploader.deleteDraftFiles(draftId, removed, owner.siteId);
+            const gone = new Set(removed.map(getPath));
+            draft.removed.push(...removed);
+            draft.local.forEach((name, file) => gone.has(`/${name}`) && draft.local.delete(file));
             draft.online = draft.online.filter((file) => !gone.has(getPath(file)));
         }
 
@@ -143,14 +157,13 @@ export class AddonQtypeEssayFiles {
     /** Brings what was stored offline into a draft area that holds what the site has. */
     async uploadStored(question: CoreQuestionRecord, json: string, draftId: number, owner: CoreQuestionOwner): Promise<void> {
         const stored = this.parse(json);
-        const toDelete = this.uploader.getFilesToDelete(this.getOnline(question), stored.online);
+        const files = stored.offline ? await this.uploader.getStoredFiles(this.helper.getQuestionFolder(question, owner)) : [];
+        const { local, online } = await this.compare(question, stored, files);
+        const toDelete = this.uploader.getFilesToDelete(this.getOnline(question), online);
         if (toDelete.length) {
             await this.uploader.deleteDraftFiles(draftId, toDelete, owner.siteId);
         }
-        if (stored.offline) {
-            const files = await this.uploader.getStoredFiles(this.helper.getQuestionFolder(question, owner));
-            await this.uploader.uploadFiles(draftId, [...stored.online, ...files], owner.siteId);
-        }
+        await this.uploader.uploadFiles(draftId, [...online, ...local], owner.siteId);
     }
 
     /** Drops what was only kept for the screen, once that is gone. Until then people may save again. */
@@ -163,6 +176,50 @@ export class AddonQtypeEssayFiles {
         if (this.session.getFiles<CoreAttachment>(owner.component, id, owner.siteId) === files) {
             this.session.clearFiles(owner.component, id, owner.siteId);
         }
+    }
+
+    /**
+     * Compares what was stored with what the site has by now. It may have got some of the files without anybody hearing of it, and others
+     * from another device.
+     */
+    private async compare(
+        question: CoreQuestionRecord,
+        { online, removed }: CoreFileUploaderOfflineFiles,
+        files: readonly CoreLocalAttachment[],
+    ): Promise<Missing> {
+        if (!removed) {
+            return { online, local: [...files] };
+        }
+        const kept = this.getOnline(question).filter((file) => !removed.includes(getPath(file)));
+        const before = new Set(online.map(getPath));
+        const added = kept.filter((file) => !before.has(getPath(file)));
+        const descriptions = await this.uploader.describeFiles(files);
+        const local = files.filter((_file, index) => {
+            const { filename, filesize } = descriptions[index];
+            const arrived = added.findIndex(
+                (file) => Number(file.filesize) === filesize && getStem(file.filename) === getStem(filename),
+            );
+            if (arrived >= 0) {
+                added.splice(arrived, 1);
+            }
+
+            return arrived < 0;
+        });
+
+        return { online: kept, local };
+    }
+
+    /** @param id Absent as long as it is not known. */
+    private createDraft(question: CoreQuestionRecord, id?: number): Draft {
+        return { id, online: this.getOnline(question), local: new Map(), removed: [] };
+    }
+
+    /** What a draft area still holds of the files that are no longer on screen. */
+    private findRemoved({ local, online }: Draft, files: readonly CoreAttachment[]): CoreDraftFile[] {
+        return [
+            ...this.uploader.getFilesToDelete(online, [...files]),
+            ...[...local].filter(([file]) => !files.includes(file)).map(([, filename]) => ({ filepath: '/', filename })),
+        ];
     }
 
     private getCopies(files: readonly CoreAttachment[]): CoreAttachment[] {
@@ -182,3 +239,9 @@ export class AddonQtypeEssayFiles {
         return { online: [], offline: 0, ...this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(json, {}) };
     }
 }
+
+/** The name of a file without the number that it gets where its own is taken. */
+const getStem = (name = ''): string =>
+    toSiteName(name)
+        .replace(/\(\d+\)(?=(\.[^.]*)?$)/, '')
+        .toLowerCase();

@@ -44,6 +44,8 @@ export interface CoreFileUploaderOfflineFiles {
     time?: number;
     /** What they are, as a site tells it. When it is asked for the work, others may lie there. */
     stored?: CoreFileDescription[];
+    /** The paths of those that people took out, where others may add some meanwhile: all else that the site has stays then. */
+    removed?: string[];
 }
 
 /** What sites tell of a file, by which work that has arrived is known. */

@@ -15,6 +15,7 @@ import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/o
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
+import { uploadsEnd } from '@providers/ws/transfers';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
@@ -36,6 +37,18 @@ const LONGEST = 2 ** 31 - 1;
 /** Whether the site has a newer state of a question than the one that was answered. */
 export const isOutOfSequence = (error: unknown): boolean =>
     (error as Partial<CoreWSError> | undefined)?.errorcode === 'submissionoutofsequencefriendlymessage';
+
+/** Why files wait although they could be sent: nobody should wait for them. */
+export class AddonModQuizFilesLeft extends CoreWSError {}
+
+/** What the device has of a question that the site may lack. */
+export interface AddonModQuizLeftAnswer {
+    question: AddonModQuizQuestionWSData;
+    /** By the names that fields have within it. */
+    answers: CoreQuestionAnswers;
+    /** Whether only its files are missing. */
+    isOnSite: boolean;
+}
 
 /** What the site gets of an attempt. */
 interface Prepared {
@@ -72,6 +85,22 @@ export class AddonModQuizAttemptSender {
     /** How often files of attempts have broken off. */
     private readonly tries = new Map<string, number>();
 
+    /** By account and quiz: ends the wait for files. */
+    private readonly stops = new Map<string, AbortController>();
+
+    /**
+     * Lets nobody wait for files who is about to go on with an attempt: its page brings them, or the next sending.
+     *
+     * @return To be called once that is settled. Files that are sent later are waited for again.
+     */
+    leaveFiles(quizId: number, siteId: string): () => void {
+        const key = `${siteId}#${quizId}`;
+        const stop = this.getStop(key);
+        stop.abort(this.createFilesLeft());
+
+        return () => void (this.stops.get(key) === stop && this.stops.delete(key));
+    }
+
     /** Gives the state that the attempt has on the site then. */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         return this.endings.bring(() => this.bring(row, sending));
@@ -88,23 +117,38 @@ export class AddonModQuizAttemptSender {
                         throw error;
                     }
                 });
-                if (state && state !== AddonModQuizProvider.ATTEMPT_OVERDUE) {
-                    return state;
+
+                return state && state !== AddonModQuizProvider.ATTEMPT_OVERDUE ? state : await this.sendWith(row, sending, fresh);
+            }
+
+            const { signal } = this.getStop(`${siteId}#${row.quizid}`);
+            if (row.isonline) {
+                try {
+                    // The app may be closed again before the files are up.
+                    return await this.sendWith(row, sending, fresh, { leavesFiles: true });
+                } catch (error) {
+                    if (signal.aborted || !(error instanceof AddonModQuizFilesLeft)) {
+                        throw error;
+                    }
                 }
             }
 
-            return await this.sendWith(row, sending, fresh);
+            return await this.sendWith(row, sending, fresh, { signal });
         } catch (error) {
             // Somebody answers elsewhere right now. Next time it shows which answers are newer.
             throw isOutOfSequence(error) ? CoreWSError.notReached((error as CoreWSError).message) : error;
         }
     }
 
-    /** @param source Options for reading what the attempt is compared with before it is sent. */
+    /**
+     * @param source Options for reading what the attempt is compared with before it is sent.
+     * @param way Whether files wait for the next time although nothing keeps them, and what else ends the wait for them.
+     */
     private async sendWith(
         row: Row,
         { fresh, refuse, siteId }: CoreOutboxSending<Row>,
         source: CoreOutboxSending<Row>['fresh'],
+        way: { leavesFiles?: boolean; signal?: AbortSignal } = {},
     ): Promise<string> {
         const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
         const options = { ...fresh, cmId: quiz.coursemodule };
@@ -132,7 +176,7 @@ export class AddonModQuizAttemptSender {
         const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
         const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
-        const all = { answers, questions, open, owner, isOnline: !!row.isonline };
+        const all = { answers, questions, open, owner, isOnline: !!row.isonline, ...way };
         const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
@@ -149,7 +193,8 @@ export class AddonModQuizAttemptSender {
                 Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
             );
             await this.offline.noteSending(row.id, leaving, siteId);
-            const isUrgent = isEnding(end - Date.now());
+            // Somebody may be about to go on with the attempt.
+            const isUrgent = !!way.leavesFiles || isEnding(end - Date.now());
             state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
@@ -165,7 +210,8 @@ export class AddonModQuizAttemptSender {
         };
         const broken = [...withoutFiles.values()].find((error) => !this.utils.isWebServiceError(error));
         const tries = (this.tries.get(`${siteId}#${row.id}`) ?? 0) + 1;
-        const isTriedAgain = !!broken && tries < TRIES && !isLast;
+        // The page of one that is made online brings what is left.
+        const isTriedAgain = !!broken && (way.leavesFiles || (!isLast && (!!row.isonline || tries < TRIES)));
         this.tries.set(`${siteId}#${row.id}`, isTriedAgain ? tries : 0);
         if (held.size || isTriedAgain) {
             const slots = new Set(
@@ -182,7 +228,7 @@ export class AddonModQuizAttemptSender {
                     owner,
                 );
             }
-            throw held.size ? this.pluginWait.createError(siteId) : broken;
+            throw held.size && !(broken instanceof AddonModQuizFilesLeft) ? this.pluginWait.createError(siteId) : broken;
         }
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
@@ -277,6 +323,23 @@ export class AddonModQuizAttemptSender {
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
             ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
+    }
+
+    /** What the device still has of questions that are about to be shown, as far as nobody has answered them elsewhere since. */
+    async findLeft(
+        attemptId: number,
+        questions: readonly AddonModQuizQuestionWSData[],
+        owner: CoreQuestionOwner,
+    ): Promise<AddonModQuizLeftAnswer[]> {
+        const answers = this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(attemptId, owner.siteId));
+        const sent = await this.readSent(attemptId, owner.siteId);
+
+        return questions.flatMap((question) => {
+            const own = answers.get(question.slot)?.answers;
+            const { isNewest, isOnSite } = this.compare(own && question, own ?? {}, sent, owner, true);
+
+            return own && isNewest && this.isReadable(question, owner) ? [{ question, answers: own, isOnSite }] : [];
+        });
     }
 
     /** The questions of an attempt, as far as the device has them. */
@@ -400,53 +463,47 @@ export class AddonModQuizAttemptSender {
             open: AddonModQuizQuestionWSData[];
             owner: CoreQuestionOwner;
             isOnline: boolean;
+            leavesFiles?: boolean;
+            signal?: AbortSignal;
         },
         patience: number,
     ): Promise<Prepared> {
-        const { answers, isOnline, open, owner, questions } = all;
-        const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
-            this.offline.classifyAnswersInQuestions(version),
-        );
+        const { answers, isOnline, leavesFiles, open, owner, questions, signal } = all;
+        const sent = await this.readSent(attemptId, owner.siteId);
         const valid: CoreQuestionAnswers = {};
         const overtaken = new Set<number>();
         const held = new Set<number>();
         const withoutFiles = new Map<number, unknown>();
         for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
             const question = questions.find((entry) => entry.slot === slot);
-            const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.found.holds(question, given, owner);
             const hasAnswer = Object.keys(own).some((name) => !/^[:-]/.test(name));
-            const isReadable = ({ type }: AddonModQuizQuestionWSData) =>
-                this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, owner.siteId!);
-            const isUntouched =
-                question &&
-                // Another device may have saved something, which moves no question on.
-                !(isOnline && question.hasautosavedstep) &&
-                this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
+            const { isNewest, isOnSite, isUntouched } = this.compare(question, own, sent, owner, isOnline);
             const isOpen = !!question && open.includes(question);
-            if (!(isUntouched && isOpen) && isOnSite(own) && !this.readFiles(own).offline) {
+            const { offline, removed } = this.readFiles(own);
+            if (!(isUntouched && isOpen) && isOnSite && !offline && !removed?.length) {
                 continue;
             }
-            // The site may have taken what this device sent before, and the device never heard of it.
-            const isNewest =
-                isUntouched || (isOnline && isOnSite(own)) || sent.some((version) => isOnSite(version.get(slot)?.answers));
             if (!isOpen || !isNewest) {
                 overtaken.add(slot);
                 continue;
             }
-            if (hasAnswer && !isReadable(question)) {
+            if (hasAnswer && !this.isReadable(question, owner)) {
                 // Its plug-in may have stored something beside the answers, such as files.
                 held.add(slot);
                 continue;
             }
             const prepared: CoreQuestionAnswers = { ...own, ':sequencecheck': question.sequencecheck };
-            if (isOnline && this.readFiles(own).offline) {
-                // Others may have come from another device since, beside the same text.
-                const online = this.questions.getResponseFileAreaFiles(question, 'attachments');
-                prepared['attachments_offline'] = JSON.stringify({ ...this.readFiles(own), online });
+            if (leavesFiles && offline) {
+                withoutFiles.set(slot, this.createFilesLeft());
+                delete prepared['attachments_offline'];
+                if (isOnSite) {
+                    continue;
+                }
             }
             const isOver = patience < Date.now() + FILES_GRACE;
-            await this.prepare(question, prepared, owner, patience).catch((error) => {
-                if (!this.readFiles(own).offline && !isOver) {
+            await this.prepare(question, prepared, owner, patience, signal).catch((error) => {
+                signal?.throwIfAborted();
+                if (!offline && !isOver) {
                     // Nothing would tell the next time that something is missing.
                     throw error;
                 }
@@ -460,30 +517,69 @@ export class AddonModQuizAttemptSender {
         return { valid, overtaken, held, withoutFiles };
     }
 
+    /** Compares what was answered here with a question as the site has it. */
+    private compare(
+        question: AddonModQuizQuestionWSData | undefined,
+        own: CoreQuestionAnswers,
+        sent: readonly Map<number, AddonModQuizClassifiedAnswers>[],
+        owner: CoreQuestionOwner,
+        isOnline: boolean,
+    ): { isUntouched: boolean; isOnSite: boolean; isNewest: boolean } {
+        if (!question) {
+            return { isUntouched: false, isOnSite: false, isNewest: false };
+        }
+        const holds = (given?: CoreQuestionAnswers) => !!given && this.found.holds(question, given, owner);
+        const isUntouched =
+            // Another device may have saved something, which moves no question on.
+            !(isOnline && question.hasautosavedstep) && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
+        const isOnSite = holds(own);
+        const isNewest =
+            isUntouched ||
+            (isOnline && isOnSite) ||
+            // The site may have taken what this device sent before, and the device never heard of it.
+            sent.some((version) => holds(version.get(question.slot)?.answers));
+
+        return { isUntouched, isOnSite, isNewest };
+    }
+
+    private isReadable({ type }: AddonModQuizQuestionWSData, { siteId }: CoreQuestionOwner): boolean {
+        return this.types.isTypeKnown(type) || !this.plugins.mayHave(`qtype_${type}`, siteId!);
+    }
+
+    private async readSent(attemptId: number, siteId?: string): Promise<Map<number, AddonModQuizClassifiedAnswers>[]> {
+        const sent = await this.offline.getSent(attemptId, siteId);
+
+        return sent.map((version) => this.offline.classifyAnswersInQuestions(version));
+    }
+
     /** Readies an answer for the site. Fails if its files do not get there: then it goes without them. */
     private async prepare(
         question: AddonModQuizQuestionWSData,
         answers: CoreQuestionAnswers,
         owner: CoreQuestionOwner,
         patience: number,
+        signal?: AbortSignal,
     ): Promise<void> {
         const hasFiles = this.readFiles(answers).offline > 0;
         const isLate = hasFiles && patience < Date.now();
         if (isLate) {
             delete answers['attachments_offline'];
         }
-        const preparing = this.types.prepareSyncData(question, answers, owner);
+        const preparing = uploadsEnd.run(signal, () => this.types.prepareSyncData(question, answers, owner));
         if (!hasFiles || isLate) {
             await preparing;
         }
         if (isLate) {
             throw CoreWSError.refused();
         }
-        let timer: ReturnType<typeof setTimeout> | undefined;
-        const end = new Promise<void>((_, reject) => {
-            timer = setTimeout(() => reject(CoreWSError.refused()), Math.min(patience - Date.now(), LONGEST));
+        const { promise: end, reject } = Promise.withResolvers<never>();
+        const stop = () => reject(signal?.reason);
+        const timer = setTimeout(() => reject(CoreWSError.refused()), Math.min(patience - Date.now(), LONGEST));
+        signal?.addEventListener('abort', stop);
+        await Promise.race([preparing, end]).finally(() => {
+            clearTimeout(timer);
+            signal?.removeEventListener('abort', stop);
         });
-        await Promise.race([preparing, end]).finally(() => clearTimeout(timer));
     }
 
     /** Removes what waited of questions that the site has, while others still wait. */
@@ -508,6 +604,17 @@ export class AddonModQuizAttemptSender {
         const files = this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(String(added ?? '{}'), {});
 
         return { online: [], offline: 0, ...files };
+    }
+
+    private createFilesLeft(): AddonModQuizFilesLeft {
+        return new AddonModQuizFilesLeft({ message: this.say('warningfileslost') });
+    }
+
+    private getStop(key: string): AbortController {
+        const stop = this.stops.get(key) ?? new AbortController();
+        this.stops.set(key, stop);
+
+        return stop;
     }
 
     private say(key: string): string {

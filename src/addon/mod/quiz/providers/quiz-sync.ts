@@ -4,13 +4,14 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activ
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import type { CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreSyncEditing, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreHeldWork } from '@providers/sync/held-work';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules, AddonModQuizPreflightError } from './attempt-rules';
-import { AddonModQuizAttemptSender } from './attempt-sender';
+import { AddonModQuizAttemptSender, AddonModQuizFilesLeft } from './attempt-sender';
 import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizEndings } from './endings';
 import { AddonModQuizProvider } from './quiz';
@@ -38,6 +39,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly downloadStatus = inject(AddonModQuizDownloadStatus);
+    private readonly heldWork = inject(CoreHeldWork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAttemptRules);
@@ -126,6 +128,33 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             answersSent: result.updated,
             attemptFinished: rows.some((row) => this.finished.has(getKey(row))),
         };
+    }
+
+    /** Whoever goes on with an attempt waits for no file of it. */
+    override startEditing(quizId: number, siteId = this.sitesProvider.getCurrentSiteId(), settles?: boolean): CoreSyncEditing {
+        const editing = super.startEditing(quizId, siteId, settles);
+        const end = this.sender.leaveFiles(quizId, siteId);
+        editing.ready.then(end, end);
+
+        return editing;
+    }
+
+    /** Sends what was left of an attempt that is opened now, but for its files: the page brings them. Gives whether it is there. */
+    async sendWords(quizId: number, siteId: string): Promise<boolean> {
+        const end = this.sender.leaveFiles(quizId, siteId);
+        try {
+            await this.syncActivity(quizId, siteId);
+        } catch (error) {
+            if (!(error instanceof AddonModQuizFilesLeft)) {
+                return false;
+            }
+            const place = { component: this.itemComponent, itemId: quizId, activityId: quizId };
+            await this.heldWork.release(place, siteId);
+        } finally {
+            end();
+        }
+
+        return true;
     }
 
     hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {

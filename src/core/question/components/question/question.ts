@@ -124,7 +124,7 @@ export class CoreQuestionComponent implements OnInit {
         this.seqCheck.set(check);
 
         // Should they be unreadable, the next save would overwrite them: better no question than that.
-        question.localAnswers = this.isOffline() ? await this.readStoredAnswers(question) : {};
+        question.localAnswers = this.isOffline() ? await this.readStoredAnswers(question) : (question.localAnswers ?? {});
 
         const handling = this.behaviours.handleQuestion(this.injector, preferred, question);
         this.helper.extractQbehaviourRedoButton(question);

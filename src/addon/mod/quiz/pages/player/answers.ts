@@ -15,7 +15,7 @@ import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
-import { isOutOfSequence } from '../../providers/attempt-sender';
+import { AddonModQuizAttemptSender, AddonModQuizLeftAnswer, isOutOfSequence } from '../../providers/attempt-sender';
 import { AddonModQuizEndings } from '../../providers/endings';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
@@ -86,6 +86,7 @@ export class AddonModQuizAnswers {
     private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly sender = inject(AddonModQuizAttemptSender);
     private readonly sites = inject(CoreSitesProvider);
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
@@ -123,14 +124,42 @@ export class AddonModQuizAnswers {
     private readonly checks = new WeakMap<AddonModQuizQuestionWSData, CoreQuestionNamedValue>();
     /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
     private readonly behind = new Set<number>();
+    /** What was left on the device of the questions that are about to be there. */
+    private left: AddonModQuizLeftAnswer[] = [];
     private catchingUp?: Promise<void>;
     private wasRefused = false;
 
     constructor(private readonly shown: AddonModQuizShown) {}
 
+    /** Puts what the device still has of questions into them, before they are shown. From then on the page brings it to the site. */
+    async takeUp(questions: readonly AddonModQuizQuestionWSData[]): Promise<void> {
+        this.left = await this.sender.findLeft(this.shown.play()!.attempt.id, questions, this.getOwner());
+        for (const { answers, isOnSite, question } of this.left) {
+            const { attachments_offline: files, ...words } = answers;
+            // The page has a check and an area for files of its own.
+            const { attachments: _area, ':sequencecheck': _check, ...shown } = words;
+            question.localAnswers = { ...(!isOnSite && shown), ...(files !== undefined && { attachments_offline: files }) };
+            if (!isOnSite) {
+                const onSite = this.helper.getAnswersFromForm(convertToElement(question.html));
+                const own = this.offline.classifyAnswersInQuestions(onSite).get(question.slot)?.answers;
+                this.changes.takeUp(question.slot, own ?? {});
+            }
+        }
+    }
+
     /** To be called once all questions of the page are there: from then on it can be told what is changed. */
     noteReady(): void {
         this.look();
+        const left = this.left.splice(0);
+        if (!left.length) {
+            return;
+        }
+        this.autoSave.startCheckChangesProcess();
+        const withFiles = left.filter(({ answers }) => answers['attachments_offline'] !== undefined);
+        withFiles.forEach(({ question }) => this.changes.noteFiles(question.slot));
+        void this.kept.update();
+        withFiles.forEach(({ question }) => void this.uploadFiles(question));
+        this.saveNow();
     }
 
     /** To be called at every touch, before a question hears of it and changes. */
@@ -234,8 +263,9 @@ export class AddonModQuizAnswers {
         this.autoSave.stopCheckChangesProcess();
         this.changes.forget();
         this.behind.clear();
+        // What is still there when the next page comes would come back with it.
+        await keeping;
         if (withFiles.length) {
-            await keeping;
             const arrived = withFiles.filter(({ slot }) => this.kept.isOver || !unsaved.includes(slot));
             await Promise.all(arrived.map((question) => this.types.deleteOfflineData(question, this.getOwner())));
         }
@@ -526,7 +556,13 @@ export class AddonModQuizAnswers {
             }
         }
         // A photo may be nowhere else, and the app gone in a moment.
-        if (this.changes.isUploaded() && this.canSave() && this.getSaveDelay() !== undefined) {
+        if (this.changes.isUploaded()) {
+            this.saveNow();
+        }
+    }
+
+    private saveNow(): void {
+        if (this.canSave() && this.getSaveDelay() !== undefined) {
             void this.autoSave.saveNow();
         }
     }

@@ -84,6 +84,12 @@ export class AddonModQuizPageChanges {
         }
     }
 
+    /** Notes that what a question is about to show is newer than what the site has of it. */
+    takeUp(slot: number, answers: CoreQuestionAnswers): void {
+        const entry = this.open(slot);
+        entry.handedIn = { slot, text: '', files: 0, answers };
+    }
+
     /** Notes that the user did something to a question whose fields may not show it. */
     touchHidden(slot: number): void {
         const entry = this.entries.get(slot) ?? this.open(slot);

@@ -32,6 +32,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionField } from '@core/question/providers/records';
@@ -108,6 +109,7 @@ interface LastAnswers {
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefusedWorkComponent,
         IonButton,
         IonButtons,
         IonContent,
@@ -183,7 +185,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly quizHelper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly siteId = this.sites.getCurrentSiteId();
+    protected readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -196,6 +198,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         noteRefusal: (error) => void this.utils.ignoreErrors(this.passRules(error)),
     });
     protected readonly autoSave = this.answers.autoSave;
+    protected readonly component = AddonModQuizProvider.COMPONENT;
     private readonly overview = new AddonModQuizOverview(this.play, this.autoSave);
 
     private readonly turns = new CoreTurns();
@@ -288,13 +291,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
-            const isCurrent = play.offline || !(await this.sendLeft());
+            const left = play.offline ? undefined : await this.sendLeft();
+            const place = this.isSequential() ? attempt.currentpage : (left ?? attempt.currentpage);
             const [{ endtime }] = await Promise.all([
                 access,
-                page && isCurrent
-                    ? this.showPage(attempt.currentpage, page)
+                page && left === undefined
+                    ? this.showPage(place, page)
                     : this.canReturn()
-                      ? this.loadPage(attempt.currentpage)
+                      ? this.loadPage(place)
                       : this.loadSummary(),
             ]);
             if (this.canReturn()) {
@@ -411,25 +415,35 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Takes what was answered offline to the site, if that can be reached. Never fails: what stays is sent later. */
     private async sendStored(): Promise<void> {
+        this.letGo();
+        await this.utils.ignoreErrors(this.sync.syncActivity(this.quizId(), this.siteId));
+    }
+
+    /** Lets what is on the device be sent. */
+    private letGo(): void {
         const { attempt, preflightData } = this.play()!;
         this.attemptRules.remember(attempt.id, this.siteId, preflightData);
         this.editing?.end();
         this.editing = undefined;
-        await this.utils.ignoreErrors(this.sync.syncActivity(this.quizId(), this.siteId));
     }
 
-    /** Sends what the site did not get before the app was closed, since the page shows what it has. Gives whether there was anything. */
-    private async sendLeft(): Promise<boolean> {
-        let tries = 0;
-        // One request may get lost. What is left then would wait until the page is closed, which may be after the end.
-        while (tries < LEFT_TRIES && (await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
-            tries++;
-            await this.sendStored();
+    /**
+     * Sends what the site did not get before the app was closed: another device may have newer answers. What is left then comes back with
+     * its page.
+     *
+     * @return The page of this attempt on which that was written; nothing if there was none.
+     */
+    private async sendLeft(): Promise<number | undefined> {
+        const [left] = await this.sync.outbox.getItemRows(this.quizId(), this.siteId);
+        // One request may get lost.
+        for (let tries = 0, isThere = !left; !isThere && tries < LEFT_TRIES; tries++) {
+            this.letGo();
+            isThere = await this.sync.sendWords(this.quizId(), this.siteId);
             this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
             await this.editing.ready;
         }
 
-        return tries > 0;
+        return left?.id === this.play()!.attempt.id ? left.currentpage : undefined;
     }
 
     /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
@@ -717,7 +731,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await this.answers.leavePage();
         this.overview.makeOld();
         this.play.update((play) => play && { ...play, attempt: { ...data.attempt, currentpage: page } });
-        this.questions.set(this.quizHelper.showQuestions(this.play()!.quiz, data.questions));
+        const questions = this.quizHelper.showQuestions(this.play()!.quiz, data.questions);
+        await (this.play()!.offline || this.answers.takeUp(questions));
+        this.questions.set(questions);
         this.nextPage.set(data.nextpage);
         this.summary.set(undefined);
         void this.noteView(this.play()!, page);
