@@ -50,6 +50,22 @@ test('a launch address adds or renews an account only after the user agreed, and
     expect(await readAccounts(app)).toEqual(accounts);
 });
 
+test('whoever logs out on a shared computer is out in every tab', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    await leaveAccount(app);
+    const other = await context.newPage();
+    await other.goto('/');
+    const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
+    await useHere(other);
+    const logOut = screen(other, 'login-sites').getByRole('button', { name: 'Log out' });
+    await logOut.click();
+    await expect(logOut).toHaveCount(0);
+
+    await useHere(app);
+    await screen(app, 'login-sites').getByText('Amara Okafor').click();
+    await expect(app.getByLabel('Password', { exact: true })).toBeVisible();
+});
+
 test('nothing on the device holds the keys of a deleted account', async ({ app, site }) => {
     await offerServices(app);
     await logInAs(app, site);

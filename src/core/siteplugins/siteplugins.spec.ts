@@ -116,6 +116,19 @@ describe('the plug-ins of a site', () => {
         await vi.waitUntil(() => TestBed.inject(CoreQuestionDelegate).isQuestionSupported('signal'));
     });
 
+    it('come once the site can be reached, however long that takes', async () => {
+        demo.control.installPlugins(['qtype_signal']);
+        demo.control.fail('cut', 'tool_mobile_get_plugins_supporting_mobile');
+        // The pause before its next try never ends.
+        const wait = setTimeout;
+        vi.spyOn(globalThis, 'setTimeout').mockImplementation((run, time) => (time === 500 ? 0 : wait(run, time)) as never);
+        await logIn(demo.url);
+        await TestBed.inject(CoreSitePluginsLoading).waitFetchPlugins();
+        demo.control.behave();
+        window.dispatchEvent(new Event('online'));
+        await vi.waitUntil(() => TestBed.inject(CoreQuestionDelegate).isQuestionSupported('signal'));
+    });
+
     it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {
         demo.control.installPlugins(['qtype_signal', 'local_tides']);
         const questions = TestBed.inject(CoreQuestionDelegate);

@@ -1,5 +1,6 @@
 import { inject, Injector, Service, Type } from '@angular/core';
 
+import { DeviceNetwork } from '@device/network';
 import type { CorePageTarget } from '@navigation/pages';
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
@@ -100,6 +101,10 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     constructor() {
         super('CoreCourseOptionsDelegate');
         this.eventsProvider.on(CoreEventsProvider.LOGOUT, () => this.states.clear());
+        // What could not be found out was taken for a no.
+        inject(DeviceNetwork)
+            .onConnect()
+            .subscribe(() => this.clearCoursesHandlers());
     }
 
     /** The tabs of a course, in their order. */

@@ -177,9 +177,17 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'account':
-                this.isOutdated ||= this.hadData && this.currentState() !== 'here' && message.siteId !== this.siteId;
+                this.noteAccounts(message.siteId !== this.siteId);
+                break;
+            case 'accounts':
+                this.noteAccounts(true);
                 break;
         }
+    }
+
+    /** A tab remembers the accounts that it has seen, and would let people into one that another tab has closed. */
+    private noteAccounts(haveChanged: boolean): void {
+        this.isOutdated ||= haveChanged && this.hadData && this.currentState() !== 'here';
     }
 
     /** A tab that is too busy to answer shows by what it holds. Time alone proves nothing: this tab may be the busy one. */
@@ -299,5 +307,9 @@ export class CoreStoreAccess {
             void navigator.storage?.persist?.().catch(() => undefined);
         });
         this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(undefined));
+        this.events.onMultiple(
+            [CoreEventsProvider.SITE_ADDED, CoreEventsProvider.SITE_DELETED, CoreEventsProvider.SITE_LOGGED_OUT],
+            () => this.send({ type: 'accounts' }),
+        );
     }
 }

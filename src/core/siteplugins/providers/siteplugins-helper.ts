@@ -1,11 +1,14 @@
 import { inject, Injector, Service } from '@angular/core';
+import { merge } from 'rxjs';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { DeviceAppWindow } from '@device/app-window';
+import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSite } from '@providers/site';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -33,13 +36,17 @@ export class CoreSitePluginsHelperProvider {
 
     /** Tells the login under way from those that were left. */
     private login?: symbol;
+    /** Whether something did not come because nobody could reach the site. */
+    private isUnreached = false;
 
     constructor() {
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => void this.loadPluginsOf(siteId));
-        this.events.on(CoreEventsProvider.USER_ADMITTED, ({ siteId }) => {
-            // It has refused to say, or its plug-ins could not begin.
-            this.loading.expectAnswer();
-            void this.loadPluginsOf(siteId);
+        // It has refused to say, or its plug-ins could not begin.
+        this.events.on(CoreEventsProvider.USER_ADMITTED, ({ siteId }) => this.loadAgain(siteId));
+        merge(inject(DeviceNetwork).onConnect(), inject(CoreSiteSilence).ended).subscribe(() => {
+            if (this.login && this.isUnreached) {
+                this.loadAgain(this.sites.getCurrentSiteId());
+            }
         });
         this.events.on(CoreEventsProvider.LOGOUT, () => {
             this.login = undefined;
@@ -87,6 +94,11 @@ export class CoreSitePluginsHelperProvider {
         return Object.keys(plugin.parsedHandlers ?? {}).length > 0;
     }
 
+    private loadAgain(siteId: string): void {
+        this.loading.expectAnswer();
+        void this.loadPluginsOf(siteId);
+    }
+
     private async loadPluginsOf(siteId: string): Promise<void> {
         const login = (this.login = Symbol(siteId));
         const isLeft = () => this.login !== login;
@@ -100,6 +112,7 @@ export class CoreSitePluginsHelperProvider {
     /** Fails when something did not come. What has come stays, and is not asked for again. */
     private async loadPlugins(siteId: string, isLeft: () => boolean): Promise<void> {
         let areKnown = false;
+        this.isUnreached = false;
         try {
             const plugins = await this.fetchSitePlugins(siteId);
             areKnown = !plugins.length;
@@ -116,6 +129,7 @@ export class CoreSitePluginsHelperProvider {
                 }
             });
         } catch (error) {
+            this.isUnreached ||= !isLeft() && !this.utils.isWebServiceError(error);
             this.logger.warn(areKnown ? 'Error loading site plugins' : 'The plug-ins of the site are not known', error);
             throw error;
         } finally {
