@@ -416,6 +416,12 @@ const CALLS: Call[] = [
         ['course', 1, ['course'], true, false, ['user', 'site'], 9, 7],
     ],
     [
+        'forms get the texts for their errors',
+        'student',
+        `return Object.keys(this.CoreLoginHelperProvider.getErrorMessages('core.required', '', '', 'core.login.invalidurl'))`,
+        ['required', 'requiredTrue', 'url'],
+    ],
+    [
         'a script waits for another plug-in',
         'student',
         `const plugins = this.CoreSitePluginsProvider;

@@ -100,12 +100,12 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
     }
 
     /** Gives whether some course is not among those given. */
-    addCourseData(grades: CoreGradesCourseGrade[], courses: ReadonlyMap<number, { fullname: string }>): boolean {
+    addCourseData(grades: CoreGradesCourseGrade[], courses: Partial<Record<number, { fullname: string }>>): boolean {
         for (const grade of grades) {
-            grade.courseFullName = courses.get(grade.courseid)?.fullname ?? grade.courseFullName;
+            grade.courseFullName = courses[grade.courseid]?.fullname ?? grade.courseFullName;
         }
 
-        return grades.some(({ courseid }) => !courses.has(courseid));
+        return grades.some(({ courseid }) => !courses[courseid]);
     }
 
     /** Opens the grade of an activity, or the grades of its course where that cannot be found. */
@@ -212,8 +212,8 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
     }
 }
 
-function byId<Course extends { id: number }>(courses: Course[]): Map<number, Course> {
-    return new Map(courses.map((course) => [course.id, course]));
+function byId<Course extends { id: number }>(courses: Course[]): Record<number, Course> {
+    return Object.fromEntries(courses.map((course) => [course.id, course]));
 }
 
 export class CoreGradesHelper extends makeSingleton(CoreGradesHelperProvider) {}

@@ -16,6 +16,35 @@ import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import * as settings from './site-settings';
 
+/** What scripts ask the services that do the work. The rest of these is the app's alone. */
+const OPERATIONS = new Set([
+    'acceptSitePolicy',
+    'canRequestPasswordReset',
+    'checkLogout',
+    'forgottenPasswordClicked',
+    'getErrorMessages',
+    'getOAuthIdFromParams',
+    'getSitePolicy',
+    'goToAddSite',
+    'goToNoSitePage',
+    'handleSSOLoginAuthentication',
+    'isSSOEmbeddedBrowser',
+    'isSSOLoginNeeded',
+    'isSiteLoggedOut',
+    'isSiteUrlAllowed',
+    'openChangePassword',
+    'openForgottenPassword',
+    'openInAppForEdit',
+    'passwordChangeForced',
+    'requestPasswordReset',
+    'sessionExpired',
+    'shouldShowSSOConfirm',
+    'showNotConfirmedModal',
+    'sitePolicyNotAgreed',
+    'treatUserTokenError',
+    'validateBrowserSSOLogin',
+]);
+
 /**
  * All of the login as scripts of sites know it: one service. What is not here they find in the services that do the work, which the
  * app itself asks.
@@ -37,12 +66,13 @@ export class CoreLoginHelperProvider {
         const parts = [CoreLoginNavigation, CoreLoginSession, CoreLoginSignOn, CoreLoginErrors, CoreLoginPasswords] as const;
         for (const part of parts) {
             const service = inject<Record<string, () => unknown>>(part as never);
-            for (const name of Object.getOwnPropertyNames(part.prototype).filter((operation) => !(operation in this))) {
-                Object.defineProperty(this, name, { value: service[name].bind(service) });
+            for (const name of Object.getOwnPropertyNames(part.prototype).filter((operation) => OPERATIONS.has(operation))) {
+                // What hands services to scripts cannot stand before a fixed property.
+                Object.defineProperty(this, name, { configurable: true, value: service[name].bind(service) });
             }
         }
         for (const [name, value] of Object.entries(settings).filter(([operation]) => !(operation in this))) {
-            Object.defineProperty(this, name, { value });
+            Object.defineProperty(this, name, { configurable: true, value });
         }
     }
 

@@ -32,8 +32,10 @@ export class AddonModSurveyHelperProvider {
     }
 
     /** The questions that belong to no other, by id. */
-    getParentQuestions(questions: AddonModSurveyQuestion[]): Map<number, AddonModSurveyQuestion> {
-        return new Map(questions.filter(({ parent }) => Number(parent) === 0).map((question) => [Number(question.id), question]));
+    getParentQuestions(questions: AddonModSurveyQuestion[]): Partial<Record<number, AddonModSurveyQuestion>> {
+        return Object.fromEntries(
+            questions.filter(({ parent }) => Number(parent) === 0).map((question) => [question.id, question]),
+        );
     }
 
     formatQuestions(questions: AddonModSurveyQuestion[]): AddonModSurveyEntry[] {
@@ -41,7 +43,7 @@ export class AddonModSurveyHelperProvider {
         let num = 1;
 
         return questions
-            .flatMap((question) => this.getEntries(question, parents.get(Number(question.parent))))
+            .flatMap((question) => this.getEntries(question, parents[question.parent]))
             .map((entry) => (entry.name ? { ...entry, num: num++ } : entry));
     }
 
