@@ -14,9 +14,9 @@ import { CoreLinkDirective } from '@directives/link';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
@@ -55,8 +55,6 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     protected readonly badge = this.content.value;
     readonly user = signal<Partial<CoreUserProfile>>({});
     readonly course = signal<CoreCoursesUserCourse | undefined>(undefined);
-    /** When the badge was read, in seconds. */
-    readonly currentTime = signal(0);
 
     protected readonly isOwn = computed(() => this.whose() === this.sites.getCurrentSiteUserId());
 
@@ -64,7 +62,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     private readonly courses = inject(CoreCoursesProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
-    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    protected readonly time = inject(CorePassingTime);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly whose = computed(() => Number(this.userId()) || this.sites.getCurrentSiteUserId());
@@ -75,7 +73,6 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     }
 
     private async read(): Promise<AddonBadgesBadge | null> {
-        this.currentTime.set(this.timeUtils.timestamp());
         const [badge] = await Promise.all([this.findBadge(), this.fetchUser()]);
         if (badge?.courseid) {
             this.course.set(await this.utils.ignoreErrors(this.courses.getUserCourse(badge.courseid, true, this.siteId)));

@@ -12,15 +12,13 @@ import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
+import { CorePassingTime } from '@providers/passing-time';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
+import { AddonBadgesProvider } from '../../providers/badges';
 
 /** The badges that somebody earned on the site, or in one course. */
 @Component({
@@ -50,21 +48,20 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     /** The current user when absent. */
     readonly userId = input<number>();
 
-    readonly badges = signal<AddonBadgesBadge[]>([]);
-    readonly badgesLoaded = signal(false);
-    /** When the badges were read, in seconds. */
-    readonly currentTime = signal(0);
+    protected readonly content = new CorePageContent(
+        () => this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId),
+        'addon.badges.errorloadbadges',
+        () => this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId),
+    );
+    protected readonly badges = computed(() => this.content.value() ?? []);
     /** Of the badge that is open. */
-    readonly badgeHash = signal<string | undefined>(undefined);
+    protected readonly badgeHash = signal<string | undefined>(undefined);
 
     private readonly badgesProvider = inject(AddonBadgesProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchBadges());
-    protected readonly content = toPageState(this.screen, this.badgesLoaded, () => this.refreshBadges());
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
-    private readonly timeUtils = inject(CoreTimeUtilsProvider);
-    private readonly utils = inject(CoreUtilsProvider);
+    protected readonly time = inject(CorePassingTime);
     private readonly whose = computed(() => Number(this.userId()) || this.sites.getCurrentSiteUserId());
     private readonly where = computed(() => Number(this.courseId()) || 0);
 
@@ -72,35 +69,17 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         openFirst({
             splitView: this.splitView,
             items: this.badges,
-            isLoaded: this.badgesLoaded,
+            isLoaded: this.content.isLoaded,
             shown: this.badgeHash,
             open: ({ uniquehash }) => this.loadIssuedBadge(uniquehash),
         });
     }
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchBadges();
-        this.badgesLoaded.set(true);
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
-    /** Never fails: what went wrong is shown. */
-    @CoreReads()
-    async fetchBadges(): Promise<void> {
-        this.currentTime.set(this.timeUtils.timestamp());
-        try {
-            this.badges.set(await this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.badges.errorloadbadges', this.badges().length > 0);
-        }
-    }
-
-    async refreshBadges(): Promise<void> {
-        await this.utils.ignoreErrors(this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId));
-        await this.fetchBadges();
-    }
-
-    loadIssuedBadge(badgeHash: string): void {
+    protected loadIssuedBadge(badgeHash: string): void {
         this.badgeHash.set(badgeHash);
         const params = { courseId: this.where(), userId: this.whose(), badgeHash };
         void this.splitView().push('AddonBadgesIssuedBadgePage', params);

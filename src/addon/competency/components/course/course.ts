@@ -4,8 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { NavController } from '@navigation/nav-controller';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -37,13 +36,16 @@ export class AddonCompetencyCourseComponent implements OnInit {
     /** The current user without one. */
     readonly userId = input(undefined, { transform: toId });
 
-    protected readonly competencies = signal<AddonCompetencyCoursePageData | undefined>(undefined);
+    protected readonly content = new CorePageContent(
+        () => this.readCompetencies(),
+        'addon.competency.errorcoursecompetencies',
+        () => this.provider.invalidateCourseCompetencies(this.courseId(), this.userId(), this.siteId),
+    );
     /** Whose ratings are shown, if they are not one's own. */
     protected readonly user = signal<AddonCompetencyProfile | false | undefined>(undefined);
-    protected readonly competenciesLoaded = signal(false);
     /** Counted here, since the site counts only one's own. */
     protected readonly counts = computed((): AddonCompetencyCounts => {
-        const ratings = (this.competencies()?.competencies ?? []).flatMap(
+        const ratings = (this.content.value()?.competencies ?? []).flatMap(
             ({ usercompetencycourse }) => usercompetencycourse ?? [],
         );
 
@@ -57,35 +59,23 @@ export class AddonCompetencyCourseComponent implements OnInit {
     private readonly helper = inject(AddonCompetencyHelperProvider);
     private readonly nav = inject(NavController);
     private readonly provider = inject(AddonCompetencyProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchCourseCompetencies());
-    protected readonly content = toPageState(this.screen, this.competenciesLoaded, () => this.refreshCourseCompetencies());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchCourseCompetencies();
-        this.competenciesLoaded.set(true);
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
-    @CoreReads()
-    async fetchCourseCompetencies(): Promise<void> {
-        try {
-            this.competencies.set(await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId));
-            this.screen.loadError.set('');
-            void this.fetchUser();
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.competency.errorcoursecompetencies', !!this.competencies());
-        }
-    }
-
-    async refreshCourseCompetencies(): Promise<void> {
-        await this.utils.ignoreErrors(this.provider.invalidateCourseCompetencies(this.courseId(), this.userId(), this.siteId));
-        await this.fetchCourseCompetencies();
-    }
-
-    openCompetency(competencyId: number): void {
+    protected openCompetency(competencyId: number): void {
         const page = this.app.isWide() ? 'AddonCompetencyCompetenciesPage' : 'AddonCompetencyCompetencyPage';
         void this.nav.push(page, { competencyId, courseId: this.courseId(), userId: this.userId() });
+    }
+
+    private async readCompetencies(): Promise<AddonCompetencyCoursePageData> {
+        const course = await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId);
+        void this.fetchUser();
+
+        return course;
     }
 
     private async fetchUser(): Promise<void> {

@@ -2,11 +2,11 @@ import {
     AfterViewInit,
     ChangeDetectionStrategy,
     Component,
+    computed,
     inject,
     input,
     linkedSignal,
     OnInit,
-    signal,
     viewChild,
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
@@ -16,10 +16,8 @@ import { CoreContentComponent } from '@components/content/content';
 import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
 
 import { AddonCompetencyListComponent } from '../../components/list/list';
@@ -42,33 +40,34 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     /** A competency to open at once. */
     readonly competencyId = input(undefined, { transform: toId });
 
-    protected readonly competencies = signal<AddonCompetencyEntry[]>([]);
-    protected readonly competenciesLoaded = signal(false);
-    protected readonly title = signal('');
-    protected readonly planUserId = signal<number | undefined>(undefined);
+    protected readonly content = new CorePageContent(
+        () => this.readCompetencies(),
+        'addon.competency.errorcompetencies',
+        () =>
+            this.planId()
+                ? this.provider.invalidateLearningPlan(this.planId()!, this.siteId)
+                : this.provider.invalidateCourseCompetencies(this.courseId()!, this.userId(), this.siteId),
+    );
+    protected readonly competencies = computed(() => this.content.value()?.competencies ?? []);
     protected readonly shownCompetencyId = linkedSignal(() => this.competencyId());
 
     private readonly provider = inject(AddonCompetencyProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchCompetencies());
-    protected readonly content = toPageState(this.screen, this.competenciesLoaded, () => this.refreshCompetencies());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly translate = inject(TranslateService);
-    private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
         openFirst({
             splitView: this.splitView,
             items: this.competencies,
-            isLoaded: this.competenciesLoaded,
+            isLoaded: this.content.isLoaded,
             shown: this.shownCompetencyId,
             open: ({ competency }) => this.openCompetency(competency.id),
         });
     }
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchCompetencies();
-        this.competenciesLoaded.set(true);
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
     ngAfterViewInit(): void {
@@ -78,27 +77,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
         }
     }
 
-    @CoreReads()
-    async fetchCompetencies(): Promise<void> {
-        try {
-            await this.readCompetencies();
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.competency.errorcompetencies', this.competencies().length > 0);
-        }
-    }
-
-    async refreshCompetencies(): Promise<void> {
-        const [planId, courseId] = [this.planId(), this.courseId()];
-        await this.utils.ignoreErrors(
-            planId
-                ? this.provider.invalidateLearningPlan(planId, this.siteId)
-                : this.provider.invalidateCourseCompetencies(courseId!, this.userId(), this.siteId),
-        );
-        await this.fetchCompetencies();
-    }
-
-    openCompetency(competencyId: number): void {
+    protected openCompetency(competencyId: number): void {
         const [planId, courseId, userId] = [this.planId(), this.courseId(), this.userId()];
         this.shownCompetencyId.set(competencyId);
         void this.splitView().push(
@@ -107,22 +86,21 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
         );
     }
 
-    private async readCompetencies(): Promise<void> {
+    private async readCompetencies(): Promise<{ title: string; planUserId?: number; competencies: AddonCompetencyEntry[] }> {
         const [planId, courseId] = [this.planId(), this.courseId()];
         if (planId) {
             const { plan, competencies, competencycount } = await this.provider.getLearningPlan(planId, this.siteId);
             if ((competencycount ?? competencies.length) <= 0) {
                 throw new CoreError(this.translate.instant('addon.competency.errornocompetenciesfound'));
             }
-            this.planUserId.set(plan.userid);
-            this.title.set(plan.name);
-            this.competencies.set(competencies);
-        } else if (courseId) {
-            const { competencies } = await this.provider.getCourseCompetencies(courseId, this.userId(), this.siteId);
-            this.title.set(this.translate.instant('addon.competency.coursecompetencies'));
-            this.competencies.set(competencies);
-        } else {
+
+            return { title: plan.name, planUserId: plan.userid, competencies };
+        }
+        if (!courseId) {
             throw new CoreError();
         }
+        const { competencies } = await this.provider.getCourseCompetencies(courseId, this.userId(), this.siteId);
+
+        return { title: this.translate.instant('addon.competency.coursecompetencies'), competencies };
     }
 }

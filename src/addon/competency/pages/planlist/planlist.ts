@@ -2,11 +2,11 @@ import {
     AfterViewInit,
     ChangeDetectionStrategy,
     Component,
+    computed,
     inject,
     input,
     linkedSignal,
     OnInit,
-    signal,
     viewChild,
 } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -21,12 +21,10 @@ import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
 
 import { AddonCompetencyProvider } from '../../providers/competency';
@@ -66,31 +64,31 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
     /** A plan to open at once. */
     readonly planId = input(undefined, { transform: toId });
 
-    protected readonly plans = signal<ShownPlan[]>([]);
-    protected readonly plansLoaded = signal(false);
+    protected readonly content = new CorePageContent(
+        () => this.readPlans(),
+        'addon.competency.errorlearningplans',
+        () => this.competencies.invalidateLearningPlans(this.userId(), this.siteId),
+    );
+    protected readonly plans = computed(() => this.content.value() ?? []);
     protected readonly shownPlanId = linkedSignal(() => this.planId());
 
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly helper = inject(AddonCompetencyHelperProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchLearningPlans());
-    protected readonly content = toPageState(this.screen, this.plansLoaded, () => this.refreshLearningPlans());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
-    private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
         openFirst({
             splitView: this.splitView,
             items: this.plans,
-            isLoaded: this.plansLoaded,
+            isLoaded: this.content.isLoaded,
             shown: this.shownPlanId,
             open: ({ id }) => this.openPlan(id),
         });
     }
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchLearningPlans();
-        this.plansLoaded.set(true);
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
     ngAfterViewInit(): void {
@@ -100,30 +98,18 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
         }
     }
 
-    @CoreReads()
-    async fetchLearningPlans(): Promise<void> {
-        try {
-            const plans = await this.competencies.getLearningPlans(this.userId(), this.siteId);
-            this.plans.set(
-                plans.map((plan) => ({
-                    ...plan,
-                    statusname: this.helper.getPlanStatusName(plan.status),
-                    statuscolor: STATUS_COLORS[plan.status] ?? 'warning',
-                })),
-            );
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.competency.errorlearningplans', this.plans().length > 0);
-        }
-    }
-
-    async refreshLearningPlans(): Promise<void> {
-        await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(this.userId(), this.siteId));
-        await this.fetchLearningPlans();
-    }
-
-    openPlan(planId: number): void {
+    protected openPlan(planId: number): void {
         this.shownPlanId.set(planId);
         void this.splitView().push('AddonCompetencyPlanPage', { planId });
+    }
+
+    private async readPlans(): Promise<ShownPlan[]> {
+        const plans = await this.competencies.getLearningPlans(this.userId(), this.siteId);
+
+        return plans.map((plan) => ({
+            ...plan,
+            statusname: this.helper.getPlanStatusName(plan.status),
+            statuscolor: STATUS_COLORS[plan.status] ?? 'warning',
+        }));
     }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -11,15 +11,13 @@ import { CoreHeaderComponent } from '@components/header/header';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/grades-helper';
-import { CoreGradesCourseGrade } from '../../providers/records';
 
 /** What the user reached in each of their courses. */
 @Component({
@@ -42,15 +40,16 @@ import { CoreGradesCourseGrade } from '../../providers/records';
     ],
 })
 export class CoreGradesCoursesPage implements OnInit {
-    readonly grades = signal<CoreGradesCourseGrade[]>([]);
-    readonly gradesLoaded = signal(false);
-
+    protected readonly content = new CorePageContent(
+        async () => this.gradesHelper.getGradesCourseData(await this.gradesProvider.getCoursesGrades(this.siteId)),
+        'core.grades.errorloadinggrades',
+        () => this.gradesProvider.invalidateCoursesGradesData(this.siteId),
+    );
+    protected readonly grades = computed(() => this.content.value() ?? []);
     protected readonly courseId = signal<number | undefined>(undefined);
 
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
     private readonly gradesProvider = inject(CoreGradesProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchData());
-    protected readonly content = toPageState(this.screen, this.gradesLoaded, () => this.refreshGrades());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly utils = inject(CoreUtilsProvider);
@@ -59,36 +58,18 @@ export class CoreGradesCoursesPage implements OnInit {
         openFirst({
             splitView: this.splitView,
             items: this.grades,
-            isLoaded: this.gradesLoaded,
+            isLoaded: this.content.isLoaded,
             shown: this.courseId,
             open: ({ courseid }) => this.gotoCourseGrades(courseid),
         });
     }
 
     async ngOnInit(): Promise<void> {
-        await this.fetchData();
-        this.gradesLoaded.set(true);
+        await this.content.load();
         await this.utils.ignoreErrors(this.gradesProvider.logCoursesGradesView(undefined, this.siteId));
     }
 
-    /** Never fails: what went wrong is shown. */
-    @CoreReads()
-    async fetchData(): Promise<void> {
-        try {
-            const grades = await this.gradesProvider.getCoursesGrades(this.siteId);
-            this.grades.set(await this.gradesHelper.getGradesCourseData(grades));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.grades.errorloadinggrades', this.grades().length > 0);
-        }
-    }
-
-    async refreshGrades(): Promise<void> {
-        await this.utils.ignoreErrors(this.gradesProvider.invalidateCoursesGradesData(this.siteId));
-        await this.fetchData();
-    }
-
-    gotoCourseGrades(courseId: number): void {
+    protected gotoCourseGrades(courseId: number): void {
         this.courseId.set(courseId);
         void this.splitView().push('CoreGradesCoursePage', { courseId });
     }

@@ -11,9 +11,7 @@ import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { toPageState } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CorePageContent } from '@navigation/page-content';
 
 import { CoreTagAreaDelegate } from '../../providers/area-delegate';
 import { CoreTagIndex, CoreTagProvider } from '../../providers/tag';
@@ -56,17 +54,22 @@ export class CoreTagIndexPage implements OnInit {
     readonly contextId = input<number>();
     readonly recursive = input<boolean>();
 
-    protected readonly areas = signal<Area[]>([]);
-    protected readonly hasUnsupportedAreas = signal(false);
+    protected readonly content = new CorePageContent(
+        async () => {
+            const found = await this.tags.getTagIndexPerArea(...this.request());
+
+            return Promise.all(found.map((area) => this.readArea(area)));
+        },
+        'core.tag.errorloadindex',
+        () => this.tags.invalidateTagIndexPerArea(...this.request()),
+    );
+    protected readonly areas = computed(() => (this.content.value() ?? []).filter((area) => area !== undefined));
+    protected readonly hasUnsupportedAreas = computed(() => !!this.content.value()?.includes(undefined));
     protected readonly selectedAreaId = signal<number | undefined>(undefined);
-    protected readonly loaded = signal(false);
 
     private readonly areaDelegate = inject(CoreTagAreaDelegate);
-    protected readonly screen = new CoreContentScreen(() => this.fetchData());
-    protected readonly content = toPageState(this.screen, this.loaded, () => this.refreshData());
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly tags = inject(CoreTagProvider);
-    private readonly utils = inject(CoreUtilsProvider);
     private readonly request = computed(
         () =>
             [
@@ -84,20 +87,14 @@ export class CoreTagIndexPage implements OnInit {
         openFirst({
             splitView: this.splitView,
             items: this.areas,
-            isLoaded: this.loaded,
+            isLoaded: this.content.isLoaded,
             shown: this.selectedAreaId,
             open: (first) => this.openArea(this.areas().find(({ id }) => id === this.areaId()) ?? first),
         });
     }
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchData();
-        this.loaded.set(true);
-    }
-
-    async refreshData(): Promise<void> {
-        await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
-        await this.fetchData();
+    ngOnInit(): Promise<void> {
+        return this.content.load();
     }
 
     protected openArea({ id, nameKey, componentName, itemType, items, canLoadMore }: Area): void {
@@ -117,19 +114,6 @@ export class CoreTagIndexPage implements OnInit {
             canLoadMore,
             nextPage: 1,
         });
-    }
-
-    @CoreReads()
-    private async fetchData(): Promise<void> {
-        try {
-            const found = await this.tags.getTagIndexPerArea(...this.request());
-            const areas = await Promise.all(found.map((area) => this.readArea(area)));
-            this.areas.set(areas.filter((area) => area !== undefined));
-            this.hasUnsupportedAreas.set(areas.includes(undefined));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.tag.errorloadindex', this.areas().length > 0);
-        }
     }
 
     /** Nothing for what the app cannot show. */
