@@ -1,15 +1,12 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CorePageContent } from '@navigation/page-content';
-import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
@@ -35,13 +32,10 @@ const byName = (one: AddonMessagesMember, other: AddonMessagesMember): number =>
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonMessagesRowComponent,
+        CoreContentComponent,
         CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
         CoreSearchBoxComponent,
-        IonContent,
         TranslatePipe,
     ],
 })
@@ -49,23 +43,26 @@ export class AddonMessagesContactsComponent implements OnInit {
     /** The user whose discussion is open. */
     readonly discussionUserId = input<number>();
 
-    protected readonly contacts = signal<Partial<Record<ContactType, readonly AddonMessagesMember[]>>>({});
+    protected readonly contacts = new CorePageContent<Record<ContactType, readonly AddonMessagesMember[]>>(
+        () => this.messages.getAllContacts(this.site.getId()),
+        'addon.messages.errorwhileretrievingcontacts',
+        () => this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()),
+    );
     /** What is looked for; empty while the contacts are shown. */
     protected readonly searchString = signal('');
     protected readonly found = new CorePageContent<readonly AddonMessagesMember[]>(
         async () => (await this.messages.searchContacts(this.searchString(), undefined, this.site.getId())).toSorted(byName),
         'addon.messages.errorwhileretrievingcontacts',
+        // Searches are not stored.
+        async () => undefined,
     );
     protected readonly isSearching = computed(() => !!this.searchString() && !this.found.isLoaded());
-    protected readonly loaded = signal(false);
-    protected readonly groups = computed(() =>
-        SHOWN.map((type) => ({ type, people: this.contacts()[type] ?? [] })).filter(({ people }) => people.length),
-    );
+    protected readonly groups = computed(() => this.getGroups(SHOWN));
 
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly messages = inject(AddonMessagesProvider);
-    protected readonly screen = new CoreContentScreen(() => this.fetchData());
+    private readonly screen = new CoreScreen();
     private readonly site: CoreSite = inject(CoreSitesProvider).getCurrentSite()!;
 
     constructor() {
@@ -73,7 +70,7 @@ export class AddonMessagesContactsComponent implements OnInit {
             AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
             ({ contactRequestConfirmed }) => {
                 if (contactRequestConfirmed) {
-                    void this.refreshData();
+                    void this.contacts.refresh!();
                 }
             },
             this.site.getId(),
@@ -81,28 +78,11 @@ export class AddonMessagesContactsComponent implements OnInit {
     }
 
     async ngOnInit(): Promise<void> {
-        await this.fetchData();
-        const first = OPENED.flatMap((type) => this.contacts()[type] ?? []).at(0);
+        await this.contacts.load();
+        const first = this.getGroups(OPENED)[0]?.people[0];
         if (first && !this.discussionUserId() && !this.screen.isGone) {
             this.gotoDiscussion(first.id, true);
         }
-    }
-
-    @CoreReads()
-    async fetchData(): Promise<void> {
-        try {
-            const contacts = await this.messages.getAllContacts(this.site.getId());
-            this.contacts.set(Object.fromEntries(SHOWN.map((type) => [type, contacts[type].toSorted(byName)])));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingcontacts', this.groups().length > 0);
-        }
-        this.loaded.set(true);
-    }
-
-    async refreshData(): Promise<void> {
-        await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
-        await this.fetchData();
     }
 
     async performSearch(query: string): Promise<void> {
@@ -120,5 +100,11 @@ export class AddonMessagesContactsComponent implements OnInit {
     gotoDiscussion(userId: number, onlyWithSplitView = false): void {
         const request = { discussion: userId, onlyWithSplitView };
         this.events.trigger(AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT, request, this.site.getId());
+    }
+
+    private getGroups(types: readonly ContactType[]): { type: ContactType; people: readonly AddonMessagesMember[] }[] {
+        return types
+            .map((type) => ({ type, people: (this.contacts.value()?.[type] ?? []).toSorted(byName) }))
+            .filter(({ people }) => people.length);
     }
 }
