@@ -27,7 +27,8 @@ class TestNavComponent {
 describe('CoreSplitViewComponent', () => {
     afterEach(() => vi.unstubAllGlobals());
 
-    it('keeps the page of an item when the window crosses the width, and asks it only while it is there', async () => {
+    /** In a wide window. */
+    const createView = async () => {
         const media = Object.assign(new EventTarget(), { matches: true });
         vi.stubGlobal('matchMedia', () => media);
         const master = new TestStack();
@@ -60,6 +61,12 @@ describe('CoreSplitViewComponent', () => {
         };
         await settle();
 
+        return { details, fixture, master, names, resize, settle, view };
+    };
+
+    it('keeps the page of an item when the window crosses the width, and asks it only while it is there', async () => {
+        const { details, master, names, resize, view } = await createView();
+
         // Who chooses another item while the first one is still opening gets the one chosen last.
         void view.push('TestFirst');
         await view.push('TestItem');
@@ -81,5 +88,32 @@ describe('CoreSplitViewComponent', () => {
         await details.pop();
         stack.hooks = { TestItem: { ionViewCanLeave: () => false } };
         await expect(master.controller.canLeave()).resolves.toBe(true);
+    });
+
+    it('has the first item of the list opened where there is room for it, unless somebody has chosen one', async () => {
+        const { details, fixture, resize, settle, view } = await createView();
+        const opened: unknown[] = [];
+        view.openFirst.subscribe((item) => {
+            opened.push(item);
+            void view.push('TestItem');
+        });
+        const list = async (first: string) => {
+            fixture.componentRef.setInput('first', first);
+            await settle();
+        };
+        await resize(false);
+        await list('one');
+        expect(opened).toEqual([]);
+        await resize(true);
+        await list('two');
+        expect(opened).toEqual(['one']);
+
+        // Back to the list, and the phone is turned again.
+        await resize(false);
+        await details.pop();
+        await list('three');
+        expect(opened).toEqual(['one']);
+        await resize(true);
+        expect(opened).toEqual(['one', 'three']);
     });
 });

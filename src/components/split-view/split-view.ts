@@ -9,6 +9,7 @@ import {
     ElementRef,
     inject,
     input,
+    output,
     signal,
     untracked,
     viewChild,
@@ -50,8 +51,13 @@ const VIEW_EVENTS = ['ionViewWillEnter', 'ionViewDidEnter', 'ionViewWillLeave', 
     imports: [CoreNavComponent],
     providers: [{ provide: CoreSplitViewRef, useExisting: CoreSplitViewComponent }],
 })
-export class CoreSplitViewComponent extends CoreSplitViewRef {
+export class CoreSplitViewComponent<Item = unknown> extends CoreSplitViewRef {
     readonly when = input<keyof typeof WIDTHS>('md');
+    /** The first item of the list, once the list is there. */
+    readonly first = input<Item>();
+
+    /** Beside the list there is always an item to look at, also when a phone is turned. Nobody has chosen one yet. */
+    readonly openFirst = output<Item>();
 
     /** Whether an item is open, beside the list or above it. */
     readonly hasItem = computed(() =>
@@ -73,6 +79,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     private readonly isWide = signal(false);
     private keyboardWay?: CoreSplitViewKeyboardWay;
     private opening?: NavPage;
+    private hasOpened = false;
     private isTelling = false;
 
     constructor() {
@@ -101,6 +108,17 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
             }
         });
         afterRenderEffect(() => this.arrangeDetails());
+        let wasOn = true;
+        afterRenderEffect(() => {
+            const first = this.first();
+            const isOn = this.isOn();
+            // Who went back to the list and turns the phone then has nothing open, whatever was open last.
+            const isEmpty = untracked(() => !this.hasOpened || (!wasOn && !this.hasItem()));
+            wasOn = isOn;
+            if (first !== undefined && isOn && isEmpty) {
+                untracked(() => this.openFirst.emit(first));
+            }
+        });
         this.treatPage();
     }
 
@@ -119,6 +137,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
             return;
         }
         this.opening = item;
+        this.hasOpened = true;
         try {
             const nav = this.getDetailsNav();
             const isByKeyboard = this.isOn() && this.keyboardWay?.isTaken();

@@ -8,7 +8,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -64,16 +63,6 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     protected readonly time = inject(CorePassingTime);
     private readonly whose = computed(() => Number(this.userId()) || this.sites.getCurrentSiteUserId());
     private readonly where = computed(() => Number(this.courseId()) || 0);
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.badges,
-            isLoaded: this.content.isLoaded,
-            shown: this.badgeHash,
-            open: ({ uniquehash }) => this.loadIssuedBadge(uniquehash),
-        });
-    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();

@@ -5,7 +5,6 @@ import {
     computed,
     inject,
     input,
-    linkedSignal,
     OnInit,
     signal,
     viewChild,
@@ -20,7 +19,6 @@ import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
 import { toPageState } from '@navigation/page-content';
@@ -90,8 +88,6 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
 
         return (id ?? eventId) as number | undefined;
     });
-    /** What was chosen last. */
-    private readonly openedId = linkedSignal(() => this.eventId());
 
     private readonly events = signal<AddonCalendarEvent[]>([]);
     /** When the list was begun, in seconds, and how many days of it are there. */
@@ -112,16 +108,6 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
         () => this.refresh(),
     );
 
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.shown,
-            isLoaded: this.isLoaded,
-            shown: this.openedId,
-            open: (first) => this.openEvent(first),
-        });
-    }
-
     async ngOnInit(): Promise<void> {
         this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
         await this.load();
@@ -140,12 +126,10 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
     }
 
     protected openEvent({ id }: Pick<AddonCalendarShownEvent, 'id'>): void {
-        this.openedId.set(id);
         void openEvent(id, this.splitView());
     }
 
     protected addEvent(): void {
-        this.openedId.set(0);
         void this.splitView().push('AddonCalendarEditEventPage', { courseId: this.state.filter().courseId });
     }
 

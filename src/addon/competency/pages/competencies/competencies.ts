@@ -14,7 +14,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreContentComponent } from '@components/content/content';
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
@@ -55,16 +54,6 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly translate = inject(TranslateService);
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.competencies,
-            isLoaded: this.content.isLoaded,
-            shown: this.shownCompetencyId,
-            open: ({ competency }) => this.openCompetency(competency.id),
-        });
-    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();

@@ -18,7 +18,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CorePageContent } from '@navigation/page-content';
@@ -76,16 +75,6 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
     private readonly helper = inject(AddonCompetencyHelperProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.plans,
-            isLoaded: this.content.isLoaded,
-            shown: this.shownPlanId,
-            open: ({ id }) => this.openPlan(id),
-        });
-    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();

@@ -14,7 +14,6 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreNoticesPermissionComponent } from '@components/notices-permission/notices-permission';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages } from '@navigation/pages';
@@ -87,13 +86,6 @@ export class AddonMessagesGroupConversationsPage {
     constructor() {
         void inject(CorePages).loadAhead('AddonMessagesDiscussionPage');
         this.listen();
-        openFirst({
-            splitView: this.splitView,
-            items: computed(() => this.expanded()?.conversations() ?? []),
-            isLoaded: this.loaded,
-            shown: this.selected,
-            open: (first) => this.gotoConversation(first.id, first.userid),
-        });
         afterNextRender(() => {
             if (this.isAskedForOne()) {
                 this.gotoConversation(this.conversationId(), this.discussionUserId());

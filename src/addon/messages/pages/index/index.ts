@@ -1,8 +1,7 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -19,7 +18,7 @@ import { AddonMessagesProvider } from '../../providers/messages';
     selector: 'page-addon-messages-index',
     template: `
         <core-header [heading]="'addon.messages.messages' | translate" />
-        <core-split-view>
+        <core-split-view [first]="firstUserId()" (openFirst)="openDiscussion($event)">
             <core-tabs>
                 <core-tab [title]="'addon.messages.messages' | translate" icon="chatbubbles">
                     <ng-template><addon-messages-discussions [discussionUserId]="shownUserId()" /></ng-template>
@@ -49,7 +48,7 @@ export class AddonMessagesIndexPage {
     protected readonly shownUserId = linkedSignal(() => this.discussionUserId());
 
     /** Whose discussion to open as soon as there is room beside the list. */
-    private readonly firstUserIds = signal<readonly number[]>([]);
+    protected readonly firstUserId = signal<number | undefined>(undefined);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     constructor() {
@@ -58,23 +57,16 @@ export class AddonMessagesIndexPage {
             AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT,
             ({ discussion, onlyWithSplitView }) => {
                 if (onlyWithSplitView) {
-                    this.firstUserIds.set([discussion]);
+                    this.firstUserId.set(discussion);
                 } else {
                     this.openDiscussion(discussion);
                 }
             },
             inject(CoreSitesProvider).getCurrentSiteId(),
         );
-        openFirst({
-            splitView: this.splitView,
-            items: this.firstUserIds,
-            isLoaded: computed(() => true),
-            shown: this.shownUserId,
-            open: (userId) => this.openDiscussion(userId),
-        });
     }
 
-    private openDiscussion(userId: number): void {
+    protected openDiscussion(userId: number): void {
         this.shownUserId.set(userId);
         void this.splitView().push('AddonMessagesDiscussionPage', { userId });
     }

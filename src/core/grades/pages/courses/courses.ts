@@ -8,7 +8,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CorePageContent } from '@navigation/page-content';
@@ -53,16 +52,6 @@ export class CoreGradesCoursesPage implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly utils = inject(CoreUtilsProvider);
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.grades,
-            isLoaded: this.content.isLoaded,
-            shown: this.courseId,
-            open: ({ courseid }) => this.gotoCourseGrades(courseid),
-        });
-    }
 
     async ngOnInit(): Promise<void> {
         await this.content.load();

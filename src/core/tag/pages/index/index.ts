@@ -9,7 +9,6 @@ import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreHeaderComponent } from '@components/header/header';
 import { CoreIconComponent } from '@components/icon/icon';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CorePageContent } from '@navigation/page-content';
 
@@ -64,6 +63,7 @@ export class CoreTagIndexPage implements OnInit {
         () => this.tags.invalidateTagIndexPerArea(...this.request()),
     );
     protected readonly areas = computed(() => (this.content.value() ?? []).filter((area) => area !== undefined));
+    protected readonly firstArea = computed(() => this.areas().find(({ id }) => id === this.areaId()) ?? this.areas()[0]);
     protected readonly hasUnsupportedAreas = computed(() => !!this.content.value()?.includes(undefined));
     protected readonly selectedAreaId = signal<number | undefined>(undefined);
 
@@ -82,16 +82,6 @@ export class CoreTagIndexPage implements OnInit {
                 this.recursive() ?? true,
             ] as const,
     );
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: this.areas,
-            isLoaded: this.content.isLoaded,
-            shown: this.selectedAreaId,
-            open: (first) => this.openArea(this.areas().find(({ id }) => id === this.areaId()) ?? first),
-        });
-    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();

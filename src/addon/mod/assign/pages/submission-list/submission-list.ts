@@ -134,10 +134,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         );
 
         await this.fetchAssignment(true);
-        const [first] = this.rows();
-        if (first && this.selectedId() === undefined && this.splitView().isOn()) {
-            this.loadSubmission(first);
-        }
     }
 
     protected loadSubmission({ submitid, blindid }: AddonModAssignListedSubmission): void {

@@ -1,11 +1,10 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreContentComponent } from '@components/content/content';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreHeaderComponent } from '@components/header/header';
-import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -76,16 +75,6 @@ export class AddonModChatSessionsPage implements OnInit {
                 this.chat.records.invalidateAnswers(this.chatId(), this.siteId),
             ]),
     );
-
-    constructor() {
-        openFirst({
-            splitView: this.splitView,
-            items: computed(() => this.content.value()?.sessions ?? []),
-            isLoaded: this.content.isLoaded,
-            shown: this.selected,
-            open: (first) => this.openSession(first),
-        });
-    }
 
     ngOnInit(): Promise<void> {
         return this.content.load();

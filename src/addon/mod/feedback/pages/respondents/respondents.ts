@@ -59,14 +59,6 @@ export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<
     );
     protected readonly getId = ({ id }: AddonModFeedbackWSAttempt): number => id;
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        const first = this.kinds()[0]?.entries[0];
-        if (first && this.selectedId() === undefined && this.splitView().isOn()) {
-            this.gotoAttempt(first);
-        }
-    }
-
     protected gotoAttempt(attempt: AddonModFeedbackWSAttempt): void {
         void this.splitView().push('AddonModFeedbackAttemptPage', {
             moduleId: this.module().id,
