@@ -17,6 +17,7 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `abroad`: people have another time zone in their profiles, by which the site counts the days of the calendar
  * - `narrow`: the site's database has no room for long characters, such as emoji
  * - `newer`: the site draws its pages as newer releases do: buttons hold their words, icons come from a font, and other classes
+ * - `keyless`: the web server lets nobody reach files with a key in their path
  * - `old`: the site is of an older release
  */
 export const habits = [
@@ -30,6 +31,7 @@ export const habits = [
     'abroad',
     'narrow',
     'newer',
+    'keyless',
     'old',
 ] as const;
 

@@ -257,3 +257,17 @@ test('no page opens as the user of another account, whom the browser still knows
     await expect(dialog(app)).toContainText('In the browser, Jonas Lindqvist is logged in');
     await expect.poll(() => context.pages().length).toBe(1);
 });
+
+test.describe('at a school whose web server refuses every file with a key in its address', () => {
+    test.use({ habits: 'keyless' });
+
+    test('pages show with their pictures all the same', async ({ app, site }) => {
+        await logInAs(app, site);
+        const picture = app.locator('core-course-activity core-format-text img').first();
+        const isDrawn = () => picture.evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth > 0);
+        await followLink(app, site.control.findAddress('Why there are tides'), picture);
+        await expect.poll(isDrawn).toBe(true);
+        const refused = site.control.requests().filter(({ path }) => path.startsWith('/tokenpluginfile.php/'));
+        expect(refused).toHaveLength(1);
+    });
+});

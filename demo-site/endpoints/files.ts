@@ -116,6 +116,10 @@ export async function webserviceFile(site: DemoSite, exchange: Exchange): Promis
 
 /** `/tokenpluginfile.php/KEY/...` */
 export async function tokenPluginFile(site: DemoSite, exchange: Exchange): Promise<void> {
+    if (site.state.habits.has('keyless')) {
+        exchange.html('<h1>Forbidden</h1>', 403);
+        return;
+    }
     const [, key = '', path = ''] = /^\/tokenpluginfile\.php\/([^/]+)\/(.+)$/.exec(exchange.path) ?? [];
     const user = [...site.state.users.values()].find((entry) => entry.accessKey === key);
     if (!user) {

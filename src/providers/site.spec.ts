@@ -879,14 +879,38 @@ describe('CoreSite', () => {
         expect(site.getURL()).toBe(expected === 'Other address' ? 'https://www.school.example/site' : siteUrl);
     });
 
-    it('keeps the token out of the addresses of files', async () => {
-        const url = `${siteUrl}/pluginfile.php/1/a.png`;
-        const head = vi.spyOn(TestBed.inject(CoreWSProvider), 'performHead').mockRejectedValue({ status: 404 });
-        site.setInfo({ ...infoWith(), userprivateaccesskey: 'key' });
-        await expect(site.checkAndFixPluginfileURL(url)).resolves.toBe(`${siteUrl}/tokenpluginfile.php/key/1/a.png?offline=1`);
-        expect(head).not.toHaveBeenCalled();
-        expect(site.fixPluginfileURL('https://other.example/pluginfile.php/1')).toBe('https://other.example/pluginfile.php/1');
-    });
+    it.each([
+        // What the site says to the key, and to the token.
+        ['hands out', 200, 200, 'key', false],
+        ['refuses, but gives for the token', 403, 200, 'token', false],
+        ['hides from the key, but gives for the token', 404, 200, 'token', false],
+        ['has no more', 404, 404, 'key', true],
+        ['says nothing about that a browser may read', 0, 200, 'key', true],
+        ['is too busy for', 429, 200, 'key', true],
+    ])(
+        'keeps the token out of the addresses of files after one that the site %s',
+        async (_case, byKey, byToken, form, asksAgain) => {
+            const url = `${siteUrl}/pluginfile.php/1/a.png`;
+            const head = vi.spyOn(TestBed.inject(CoreWSProvider), 'performHead').mockImplementation(async (address) => {
+                const status = address.includes('/tokenpluginfile.php/key/') ? byKey : byToken;
+
+                return status === 200 ? ({ status } as never) : Promise.reject({ status });
+            });
+            site.setInfo({ ...infoWith(), userprivateaccesskey: 'key' });
+            const fixed =
+                form === 'key'
+                    ? `${siteUrl}/tokenpluginfile.php/key/1/a.png?offline=1`
+                    : `${siteUrl}/webservice/pluginfile.php/1/a.png?token=${site.getToken()}&offline=1`;
+            await expect(Promise.all([1, 2].map(() => site.checkAndFixPluginfileURL(url)))).resolves.toEqual([fixed, fixed]);
+            expect(site.fixPluginfileURL('https://other.example/pluginfile.php/1')).toBe(
+                'https://other.example/pluginfile.php/1',
+            );
+
+            head.mockClear();
+            await expect(site.checkTokenPluginFile(url)).resolves.toBe(form === 'key');
+            expect(head.mock.calls.length > 0).toBe(asksAgain);
+        },
+    );
 
     it('writes a setting only if it is new, and keeps the last of several', async () => {
         await site.setLocalSiteConfig('order', 'name');

@@ -102,6 +102,9 @@ export class CoreSite {
     private readonly latestConfig = new Map<string, number | string>();
     private oauthId?: number;
     private disabledFeatures = new Set<string>();
+    /** Whether the site hands out files for the user's access key; not known before it has handed out or refused one. */
+    private tokenPluginFileWorks?: boolean;
+    private tokenPluginFileCheck?: Promise<void>;
     private lettingIn?: Promise<boolean>;
 
     constructor(
@@ -562,20 +565,27 @@ export class CoreSite {
 
     /** The address with which a file of the site can be downloaded. It holds the account's key: never show or log it. */
     fixPluginfileURL(url: string): string {
-        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, this.infos?.userprivateaccesskey);
+        return this.fixUrlOfFile(url, this.tokenPluginFileWorks !== false);
     }
 
-    /** The same, under the name that scripts of plug-ins know. */
+    /** The same for who is about to fetch it: the first time, the site is asked whether it takes the user's access key. */
     async checkAndFixPluginfileURL(url: string): Promise<string> {
+        await this.checkTokenPluginFile(url);
+
         return this.fixPluginfileURL(url);
     }
 
-    /**
-     * Whether a file is had with the user's access key in its address, and not with the token, which opens the whole account. A site
-     * that gives out such keys takes them, so nothing is tried: a file that is missing, or a header, would bring the token back.
-     */
+    /** Whether a file is had with the user's access key in its address, and not with the token, which opens the whole account. */
     async checkTokenPluginFile(url: string): Promise<boolean> {
-        return CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey);
+        if (!CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey)) {
+            return false;
+        }
+        if (this.tokenPluginFileWorks === undefined && this.app.isOnline()) {
+            // Nobody waits for a silent site, which would not hand out the file either.
+            await this.outlasts((this.tokenPluginFileCheck ??= this.tryTokenPluginFile(url)));
+        }
+
+        return this.tokenPluginFileWorks !== false;
     }
 
     // Pages of the site, opened as the account's user.
@@ -684,6 +694,29 @@ export class CoreSite {
     async deleteDB(): Promise<void> {
         const db = this.getDb();
         await this.databases.deleteDB(db.name);
+    }
+
+    private fixUrlOfFile(url: string, withAccessKey: boolean): string {
+        const accessKey = withAccessKey ? this.infos?.userprivateaccesskey : undefined;
+
+        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, accessKey);
+    }
+
+    /** Only a file that is refused with the key, and comes with the token, speaks against the key. One that is missing says nothing. */
+    private async tryTokenPluginFile(url: string): Promise<void> {
+        const getStatus = (withAccessKey: boolean): Promise<number> =>
+            this.ws.performHead(this.fixUrlOfFile(url, withAccessKey)).then(
+                ({ status }) => status,
+                (error?: { status?: number }) => error?.status ?? 0,
+            );
+        const isGiven = (status: number): boolean => status >= 200 && status < 300;
+        const status = await getStatus(true);
+        if (isGiven(status)) {
+            this.tokenPluginFileWorks = true;
+        } else if (status >= 400 && status < 500 && status !== 429 && isGiven(await getStatus(false))) {
+            this.tokenPluginFileWorks = false;
+        }
+        this.tokenPluginFileCheck = undefined;
     }
 
     private getCache(): CoreSiteResponseCache {

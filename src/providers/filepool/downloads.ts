@@ -63,15 +63,26 @@ export class CoreFilepoolDownloads {
 
     /** The address to fetch a file from, and what is known of the file that is really meant. */
     async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
+        const file = await this.findFile(siteId, fileUrl, timemodified);
+
+        return { ...file, fileurl: await this.getUrlToFetch(siteId, file.fileurl) };
+    }
+
+    /** The same without a word to the site about keys, for which nobody should wait who has the file already. */
+    async findFile(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
         const file = await this.pluginFiles.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
         const site = await this.sites.getSite(siteId);
-        const fileurl = await site.checkAndFixPluginfileURL(file.fileurl ?? fileUrl);
+        const fileurl = site.fixPluginfileURL(file.fileurl ?? fileUrl);
         if (!/^(?:https?:)?\/\//i.test(fileurl)) {
             // The browser would take it for a part of the app.
             throw undefined;
         }
 
         return { ...file, fileurl };
+    }
+
+    async getUrlToFetch(siteId: string, url: string): Promise<string> {
+        return (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(url);
     }
 
     /** The address as it is stored: keys change, and should not lie about. */

@@ -101,6 +101,7 @@ export class CoreFilepoolFiles {
             await this.store.invalidateFile(siteId, file.fileId);
         }
         if (!stored || (canAsk && this.store.isFileOutdated(stored, file.revision, file.timemodified))) {
+            file.url = await this.downloads.getUrlToFetch(siteId, file.url);
             void queue();
 
             return file.url;
@@ -124,7 +125,7 @@ export class CoreFilepoolFiles {
                 throw undefined;
             }
 
-            return file.url;
+            return this.downloads.getUrlToFetch(siteId, file.url);
         }
     }
 
@@ -191,6 +192,9 @@ export class CoreFilepoolFiles {
 
         let url = await this.getStoredUrl(siteId, file, path, ignoreStale);
         const isDownloaded = !url;
+        if (isDownloaded) {
+            file.url = await this.downloads.getUrlToFetch(siteId, file.url);
+        }
         if (isDownloaded && !(await this.isAllowed(request, file, rule))) {
             throw new Error('Too large to be downloaded unasked');
         }
@@ -289,7 +293,7 @@ export class CoreFilepoolFiles {
 
     /** The path of the folder that keeps together what belongs to an address. It need not exist. */
     async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
-        const { fileurl } = await this.downloads.fixPluginfileURL(siteId, url);
+        const { fileurl } = await this.downloads.findFile(siteId, url);
 
         return `${this.store.getFilepoolFolderPath(siteId)}/${this.identity.getPackageDirNameByUrl(await this.getFirstUrl(siteId, fileurl))}`;
     }
@@ -573,7 +577,7 @@ export class CoreFilepoolFiles {
     // ----
 
     private async find(request: CoreFilepoolRequest): Promise<FoundFile> {
-        const file = await this.downloads.fixPluginfileURL(request.siteId, request.url, request.timemodified);
+        const file = await this.downloads.findFile(request.siteId, request.url, request.timemodified);
 
         return this.identify({ ...request, timemodified: file.timemodified || request.timemodified }, file.fileurl);
     }
@@ -588,7 +592,7 @@ export class CoreFilepoolFiles {
     }
 
     private async getFileId(siteId: string, fileUrl: string): Promise<string> {
-        const { fileurl } = await this.downloads.fixPluginfileURL(siteId, fileUrl);
+        const { fileurl } = await this.downloads.findFile(siteId, fileUrl);
 
         return this.identity.getFileIdByUrl(await this.getFirstUrl(siteId, fileurl));
     }

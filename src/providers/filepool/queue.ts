@@ -11,7 +11,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
-import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { promiseWorks } from '@providers/utils/promises';
 
@@ -60,7 +59,6 @@ const NOT_STARTED = Symbol('not started');
 @Service()
 export class CoreFilepoolQueue {
     private readonly app = inject(CoreAppProvider);
-    private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly store = inject(CoreFilepoolStore);
     private readonly downloads = inject(CoreFilepoolDownloads);
@@ -257,11 +255,10 @@ export class CoreFilepoolQueue {
 
     private async download(entry: CoreFilepoolQueueEntry, path?: string): Promise<void> {
         const { siteId, fileId } = entry;
-        const site = await this.sites.getSite(siteId);
         await this.downloads.downloadForPoolByUrl({
             siteId,
             fileId,
-            url: await site.checkAndFixPluginfileURL(entry.url),
+            url: await this.downloads.getUrlToFetch(siteId, entry.url),
             options: entry,
             links: entry.links,
             path,
