@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController } from '@navigation/nav-controller';
+import { CoreModals } from '@navigation/modals';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreLinks } from '@providers/links';
@@ -13,7 +14,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { wrapFormulas } from '@addon/filter/mathjaxloader/classes/formula-marker';
 import { provideTesting } from '@testing/providers';
@@ -480,7 +480,7 @@ describe('CoreFormatTextDirective', () => {
         });
 
         it('opens whole in a page of its own when asked to', async () => {
-            const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
+            const viewText = vi.spyOn(TestBed.inject(CoreModals), 'viewText').mockResolvedValue();
             await render('<p>long</p><video src="data:,"></video>', { maxHeight: 80, fullOnClick: true, wsNotFiltered: true });
             tap(element.querySelector('video')!);
             expect(viewText).not.toHaveBeenCalled();

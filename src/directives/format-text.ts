@@ -2,6 +2,7 @@ import { Directive, effect, ElementRef, inject, input, OnDestroy, output, untrac
 import { TranslateService } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreModals } from '@navigation/modals';
 import { CoreSite } from '@providers/site';
 import { CoreFilterDelegate } from '@providers/filter/delegate';
 import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/filter';
@@ -104,6 +105,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFormatTextDirective');
     private readonly media = inject(CoreFormatTextMedia);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly modals = inject(CoreModals);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -414,7 +416,7 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     private openFullText(): void {
         const title = this.fullTitle() || this.translate.instant('core.description');
-        void this.textUtils.viewText(title, this.text()?.trim() ?? '', {
+        void this.modals.viewText(title, this.text()?.trim() ?? '', {
             component: this.component(),
             componentId: this.componentId(),
             filter: this.filter() === undefined ? undefined : this.isSet(this.filter()),

@@ -15,6 +15,7 @@ import { IonModalToken } from '@ionic/angular/ion-modal-token';
 
 import { CoreNavComponent } from './nav';
 import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';
+import type { CoreTextFile } from '@providers/utils/site-text';
 import { injectLazy } from '@singletons/lazy-service';
 
 import { NavController, NavParams } from './nav-controller';
@@ -101,6 +102,24 @@ export interface CoreModalOptions {
     fullscreen?: boolean;
 }
 
+/** How a text is shown in a modal of its own. */
+export interface CoreTextViewOptions {
+    component?: string;
+    componentId?: string | number;
+    files?: CoreTextFile[];
+    /** Whether the site's filters are applied, in the context below. */
+    filter?: boolean;
+    /** Whether the site has not filtered the text yet. */
+    wsNotFiltered?: boolean;
+    contextLevel?: string;
+    instanceId?: number;
+    courseId?: number;
+    displayCopyButton?: boolean;
+    /** What that button copies, where it is not the content as it stands. */
+    textToCopy?: string;
+    modalOptions?: CoreModalOptions;
+}
+
 /** Screen readers say the title of the page that a modal shows. The toolkit puts the dialog's role deep inside. */
 function nameAfterPage(modal: HTMLElement): void {
     const title = modal.querySelector('.ion-page:not(.ion-page-hidden) :is(ion-title, h1)')?.textContent?.trim();
@@ -161,6 +180,11 @@ export class CoreModals {
         } finally {
             this.opened.delete(modal);
         }
+    }
+
+    /** Shows a text. */
+    async viewText(title: string, content: string, { modalOptions, ...params }: CoreTextViewOptions = {}): Promise<void> {
+        await this.open('CoreViewerTextPage', { title, content, ...params }, modalOptions);
     }
 
     hasOpen(): boolean {

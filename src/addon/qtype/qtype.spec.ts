@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreModals } from '@navigation/modals';
 import { readCalculated, readChoices, readMatch } from '@core/question/classes/layouts';
 import { extractScripts, fillIn, getAnswersFromForm } from '@core/question/classes/question-html';
 import { CoreQuestionTextComponent } from '@core/question/components/text';
@@ -10,7 +11,6 @@ import { CoreQuestionHelperProvider } from '@core/question/providers/question-he
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { convertToElement } from '@providers/utils/dom-html';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -180,7 +180,7 @@ describe('Questions', () => {
         shown.append(CoreHtmlCleaner.cleanToFragment(page.innerHTML));
         helper.treatCorrectnessIconsClicks(shown, {});
 
-        const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
+        const viewText = vi.spyOn(TestBed.inject(CoreModals), 'viewText').mockResolvedValue();
         const icons = [...shown.querySelectorAll('i')];
         icons.forEach((icon) => icon.click());
         expect(icons.every(({ classList }) => classList.contains('questioncorrectnessicon'))).toBe(true);

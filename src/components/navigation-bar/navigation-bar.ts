@@ -1,3 +1,4 @@
+import { CoreModals } from '@navigation/modals';
 import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -5,7 +6,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /** Leads through content that is read one item at a time: to the previous one, to the next one, and to what is said about it. */
 @Component({
@@ -32,10 +32,10 @@ export class CoreNavigationBarComponent<T = unknown> {
     /** Gives the item that the user chose, as it was handed in. */
     readonly action = output<T>();
 
-    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly modals = inject(CoreModals);
 
     protected showInfo(): void {
-        void this.textUtils.viewText(this.title() ?? '', this.info() ?? '', {
+        void this.modals.viewText(this.title() ?? '', this.info() ?? '', {
             component: this.component(),
             componentId: this.componentId(),
             filter: true,

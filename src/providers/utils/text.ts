@@ -1,7 +1,6 @@
-import { inject, Injector, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreModalOptions, CoreModals } from '@navigation/modals';
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { DatabaseError } from '@device/databases';
 import { DeviceFileError } from '@device/files';
@@ -18,23 +17,6 @@ import { CoreUnserializedValue, unserialize } from './unserialize';
 
 export type { CoreDraftfileUrls, CoreTextFile } from './site-text';
 export type { CoreUnserializedValue } from './unserialize';
-
-export interface CoreTextViewOptions {
-    component?: string;
-    componentId?: string | number;
-    files?: siteText.CoreTextFile[];
-    /** Whether the site's filters are applied, in the context below. */
-    filter?: boolean;
-    /** Whether the site has not filtered the text yet. */
-    wsNotFiltered?: boolean;
-    contextLevel?: string;
-    instanceId?: number;
-    courseId?: number;
-    displayCopyButton?: boolean;
-    /** What that button copies, where it is not the content as it stands. */
-    textToCopy?: string;
-    modalOptions?: CoreModalOptions;
-}
 
 const SIZE_UNITS = ['core.sizeb', 'core.sizekb', 'core.sizemb', 'core.sizegb', 'core.sizetb'];
 
@@ -63,7 +45,6 @@ export class CoreTextUtilsProvider {
 
     private readonly translate = inject(TranslateService);
     private readonly lang = inject(CoreLangProvider);
-    private readonly injector = inject(Injector);
 
     // Messages and errors.
 
@@ -426,12 +407,6 @@ export class CoreTextUtilsProvider {
     /** An address that shows a postal address on a map. */
     buildAddressURL(address: string): string {
         return `https://www.openstreetmap.org/search?query=${encodeURIComponent(address)}`;
-    }
-
-    /** Opens a modal that shows the text. */
-    async viewText(title: string, content: string, options: CoreTextViewOptions = {}): Promise<void> {
-        const { modalOptions, ...params } = options;
-        await this.injector.get(CoreModals).open('CoreViewerTextPage', { title, content, ...params }, modalOptions);
     }
 }
 

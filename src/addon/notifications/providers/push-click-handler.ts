@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
@@ -10,7 +11,6 @@ import {
 } from '@core/pushnotifications/providers/delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -28,7 +28,7 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly notifications = inject(AddonNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly modals = inject(CoreModals);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -50,7 +50,7 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
             const options = { displayCopyButton: true, modalOptions: { fullscreen: true } };
 
             // Pushes have a title, what the desktop finds in the list has a subject.
-            return this.textUtils.viewText(
+            return this.modals.viewText(
                 String(notification.title ?? notification['subject'] ?? ''),
                 String(extendedtext),
                 options,

@@ -1,6 +1,7 @@
 import { DestroyRef, Directive, inject, input, OnInit, output, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
@@ -81,6 +82,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     protected readonly navCtrl = inject(NavController, { optional: true });
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     protected readonly sitesProvider = inject(CoreSitesProvider);
+    protected readonly modals = inject(CoreModals);
     protected readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly translate = inject(TranslateService);
     protected readonly utils = inject(CoreUtilsProvider);
@@ -257,7 +259,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     }
 
     expandDescription(): void {
-        void this.textUtils.viewText(this.translate.instant('core.description'), this.description(), {
+        void this.modals.viewText(this.translate.instant('core.description'), this.description(), {
             component: this.component,
             componentId: this.componentId,
             filter: true,

@@ -1,6 +1,7 @@
 import { inject, OutputEmitterRef, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolTexts } from '@providers/filepool/texts';
@@ -43,6 +44,7 @@ export class CoreQuestionHelperProvider {
     private readonly files = inject(CoreFileProvider);
     private readonly questions = inject(CoreQuestionProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly modals = inject(CoreModals);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly types = inject(CoreQuestionDelegate);
@@ -253,7 +255,7 @@ export class CoreQuestionHelperProvider {
             icon.tabIndex = 0;
             icon.role = 'button';
             const open = () =>
-                void this.texts.viewText(this.translate.instant('core.question.feedback'), feedback, {
+                void this.modals.viewText(this.translate.instant('core.question.feedback'), feedback, {
                     ...context,
                     filter: true,
                 });

@@ -2,11 +2,11 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreModals } from '@navigation/modals';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWindow } from '@providers/window';
 import { provideTesting } from '@testing/providers';
@@ -81,7 +81,7 @@ describe('CoreMainMenuMorePage', () => {
         const app = vi.spyOn(TestBed.inject(CoreCustomURLSchemesProvider), 'handleCustomURL').mockResolvedValue(undefined);
         const link = vi.spyOn(CoreWindow, 'open').mockResolvedValue();
         const program = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
-        const text = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue(undefined);
+        const text = vi.spyOn(TestBed.inject(CoreModals), 'viewText').mockResolvedValue(undefined);
         await create().scanQR();
 
         expect([app, link, program, text].map(({ mock }) => mock.calls.length)).toEqual(

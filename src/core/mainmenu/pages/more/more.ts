@@ -10,6 +10,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
@@ -110,6 +111,7 @@ export class CoreMainMenuMorePage {
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly nav = inject(NavController);
     private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly modals = inject(CoreModals);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
@@ -180,7 +182,7 @@ export class CoreMainMenuMorePage {
             await this.openLink(text);
         } else {
             // The viewer shows HTML, and anybody can put a tag into a QR code.
-            this.textUtils.viewText(this.translate.instant('core.qrscanner'), this.textUtils.escapeHTML(text), {
+            this.modals.viewText(this.translate.instant('core.qrscanner'), this.textUtils.escapeHTML(text), {
                 displayCopyButton: true,
                 textToCopy: text,
             });

@@ -10,8 +10,8 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-handler';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreModals } from '@navigation/modals';
 import type { CoreEventObserver } from '@providers/events';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CorePackageStatus } from '@singletons/constants';
 
@@ -63,7 +63,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -103,7 +103,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
 
     expandDescription(): void {
         const { id } = this.module()!;
-        void this.textUtils.viewText(this.translate.instant('core.description'), this.description(), {
+        void this.modals.viewText(this.translate.instant('core.description'), this.description(), {
             component: this.handler()?.plugin.component,
             componentId: id,
             filter: true,

@@ -9,6 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
@@ -16,7 +17,6 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -100,7 +100,7 @@ export class AddonModAssignGradingComponent {
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -258,7 +258,7 @@ export class AddonModAssignGradingComponent {
     }
 
     protected showAdvancedGrade(): void {
-        void this.textUtils.viewText(this.translate.instant('core.grades.grade'), this.feedback().gradefordisplay ?? '', {
+        void this.modals.viewText(this.translate.instant('core.grades.grade'), this.feedback().gradefordisplay ?? '', {
             component: this.component,
             componentId: this.assign().cmid,
         });

@@ -31,7 +31,7 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fil
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModalRef } from '@navigation/modals';
+import { CoreModalRef, CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
@@ -43,7 +43,6 @@ import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { readFlag } from '@singletons/flag';
@@ -145,7 +144,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
     private readonly sync = inject(AddonModAssignSyncProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly modals = inject(CoreModals);
     private readonly times = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploads = inject(CoreFileUploaderHelperProvider);
@@ -529,7 +528,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected showAdvancedGrade(): void {
         const { advancedgrade, gradefordisplay = '' } = this.feedback() ?? {};
         if (advancedgrade) {
-            void this.textUtils.viewText(this.translate.instant('core.grades.grade'), gradefordisplay, {
+            void this.modals.viewText(this.translate.instant('core.grades.grade'), gradefordisplay, {
                 component: this.component,
                 componentId: this.moduleId(),
             });

@@ -21,7 +21,6 @@ import { CoreCourseModuleContent } from '@core/course/providers/records';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModals } from '@navigation/modals';
 import { leadTo } from '@singletons/lead-to';
 
 import { AddonModBookBook, AddonModBookChapter, AddonModBookProvider } from '../../providers/book';
@@ -85,7 +84,6 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     private readonly contents = signal<CoreCourseModuleContent[] | undefined>(undefined);
     private readonly injector = inject(Injector);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    private readonly modals = inject(CoreModals);
     private readonly place = computed(() => this.chapters()?.findIndex(({ id }) => id === this.current()) ?? -1);
     /** The chapter that the user chose last, which may still be on its way. */
     private wanted?: string;

@@ -14,7 +14,6 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { followRatings } from '@core/rating/classes/follow-ratings';
-import { CoreModals } from '@navigation/modals';
 import { CoreReads } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -64,7 +63,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly databases = inject(AddonModDataProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModDataHelperProvider);
-    private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly templates = inject(AddonModDataTemplates);
     protected readonly records = this.databases.records;

@@ -10,7 +10,6 @@ import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-content
 import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCoursePackageFrame, CoreCoursePackagePages } from '@core/activity/providers/package-pages';
-import { CoreModals } from '@navigation/modals';
 
 import { AddonModImscpProvider } from '../../providers/imscp';
 
@@ -35,7 +34,6 @@ const isOnWeb = (id: string): boolean => /^https?:/i.test(id);
 export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceComponent {
     protected override fetchContentDefaultError = 'addon.mod_imscp.deploymenterror';
 
-    private readonly modals = inject(CoreModals);
     private readonly packages = inject(AddonModImscpProvider);
     private readonly pages = inject(CoreCoursePackagePages);
     readonly component = AddonModImscpProvider.COMPONENT;

@@ -14,7 +14,6 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagItem, CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModals } from '@navigation/modals';
 import { CoreNamePipe } from '@pipes/name';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 
@@ -74,7 +73,6 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     readonly userId = input<number>();
     readonly groupId = input<number>();
 
-    private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModWikiOfflineProvider);
     private readonly subwikiList = inject(AddonModWikiSubwikiList);
     private readonly wikis = inject(AddonModWikiProvider);

@@ -10,7 +10,6 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModals } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModWorkshopWork, canAssess, canSubmit, rowToWork, toWork } from '../../classes/work';
@@ -59,7 +58,6 @@ interface Report {
 export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModWorkshopData> {
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModWorkshopHelperProvider);
-    private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
     protected readonly records = this.workshops.records;
