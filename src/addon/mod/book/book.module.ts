@@ -4,7 +4,7 @@ import { registerActivity } from '@core/activity/classes/register-activity';
 import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 
 import { AddonModBookProvider } from './providers/book';
-import { AddonModBookPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModBookPrefetchHandler } from './providers/book-download';
 import { AddonModBookTagAreaHandler } from './providers/tag-area-handler';
 
 /** The feature's services without its handlers, for code that needs them as a group. */

@@ -5,7 +5,7 @@ import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModFolderProvider } from './providers/folder';
-import { AddonModFolderPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModFolderPrefetchHandler } from './providers/folder-download';
 
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_FOLDER_PROVIDERS = [AddonModFolderProvider] as const;

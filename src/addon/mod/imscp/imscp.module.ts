@@ -5,7 +5,7 @@ import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModImscpProvider } from './providers/imscp';
-import { AddonModImscpPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModImscpPrefetchHandler } from './providers/imscp-download';
 
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_IMSCP_PROVIDERS = [AddonModImscpProvider] as const;

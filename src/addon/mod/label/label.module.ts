@@ -4,7 +4,7 @@ import { registerActivity } from '@core/activity/classes/register-activity';
 import { CoreConstants } from '@singletons/constants';
 
 import { AddonModLabelProvider } from './providers/label';
-import { AddonModLabelPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModLabelPrefetchHandler } from './providers/label-download';
 
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_LABEL_PROVIDERS = [AddonModLabelProvider] as const;

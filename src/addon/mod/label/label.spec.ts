@@ -6,7 +6,7 @@ import { useActivities } from '@testing/activities';
 
 import { AddonModLabelModule } from './label.module';
 import { AddonModLabelProvider } from './providers/label';
-import { AddonModLabelPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModLabelPrefetchHandler } from './providers/label-download';
 
 const COURSE = 11;
 

@@ -9,7 +9,7 @@ import { AddonModLtiLauncher } from './providers/launcher';
 import { AddonModLtiProvider } from './providers/lti';
 import { AddonModLtiHelperProvider } from './providers/lti-helper';
 import { AddonModLtiRow } from './providers/lti-row';
-import { AddonModLtiPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModLtiPrefetchHandler } from './providers/lti-download';
 
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_LTI_PROVIDERS = [AddonModLtiProvider, AddonModLtiHelperProvider] as const;

@@ -6,7 +6,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPageProvider } from './providers/page';
-import { AddonModPagePrefetchHandler } from './providers/prefetch-handler';
+import { AddonModPagePrefetchHandler } from './providers/page-download';
 
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_PAGE_PROVIDERS = [AddonModPageProvider, AddonModPageHelperProvider] as const;

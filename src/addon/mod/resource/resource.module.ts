@@ -4,7 +4,7 @@ import { CoreCourseContentRevisions } from '@core/activity/classes/content-revis
 import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
-import { AddonModResourcePrefetchHandler } from './providers/prefetch-handler';
+import { AddonModResourcePrefetchHandler } from './providers/resource-download';
 import { AddonModResourceProvider } from './providers/resource';
 import { AddonModResourceHelperProvider } from './providers/resource-helper';
 import { AddonModResourceRow } from './providers/resource-row';

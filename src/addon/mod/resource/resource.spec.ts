@@ -12,7 +12,7 @@ import { useActivities } from '@testing/activities';
 import { AddonModFolderIndexComponent } from '../folder/components/index/index';
 import { AddonModFolderModule } from '../folder/folder.module';
 import { AddonModResourceIndexComponent } from './components/index/index';
-import { AddonModResourcePrefetchHandler } from './providers/prefetch-handler';
+import { AddonModResourcePrefetchHandler } from './providers/resource-download';
 import { AddonModResourceHelperProvider } from './providers/resource-helper';
 import { AddonModResourceModule } from './resource.module';
 

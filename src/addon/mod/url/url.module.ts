@@ -2,7 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { registerActivity } from '@core/activity/classes/register-activity';
 
-import { AddonModUrlPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModUrlPrefetchHandler } from './providers/url-download';
 import { AddonModUrlProvider } from './providers/url';
 import { AddonModUrlHelperProvider } from './providers/url-helper';
 import { AddonModUrlRow } from './providers/url-row';
