@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModPageProvider } from '@addon/mod/page/providers/page';
-import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/prefetch-handler';
+import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/page-download';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
