@@ -85,51 +85,47 @@ const drawing = (colour: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="240" height="150"><rect width="240" height="150" rx="12" fill="${colour}"/></svg>`;
 const h5p = (name: string, content: Buffer): Attachment => ({ name, mimetype: 'application/zip.h5p', content });
 
-export const exercisePackage = (): Attachment =>
-    h5p('exercise.h5p', buildPackage('What pulls the water?', ['Demo.Choice'], moon));
+export const exercisePackage = h5p('exercise.h5p', buildPackage('What pulls the water?', ['Demo.Choice'], moon));
 
-export const questionsPackage = (): Attachment =>
-    h5p(
-        'questions.h5p',
-        buildPackage('Tides and birds', ['Demo.Set', 'Demo.Choice'], {
-            questions: [within(moon, 'The moon', 1), within(birds, 'Birds', 2)],
-            pass: 50,
-        }),
-    );
+export const questionsPackage = h5p(
+    'questions.h5p',
+    buildPackage('Tides and birds', ['Demo.Set', 'Demo.Choice'], {
+        questions: [within(moon, 'The moon', 1), within(birds, 'Birds', 2)],
+        pass: 50,
+    }),
+);
 
-export const filmPackage = (): Attachment =>
-    h5p(
-        'film.h5p',
-        buildPackage(
-            'The tide comes in',
-            ['Demo.Film', 'Demo.Choice'],
-            {
-                film: [{ path: 'videos/tides.webm', mime: 'video/webm', copyright: { license: 'U' } }],
-                stops: [
-                    { time: 0.5, action: within(moon, 'The moon', 1) },
-                    { time: 1, action: within(birds, 'Birds', 2) },
-                ],
-            },
-            {
-                files: { 'videos/tides.webm': new Uint8Array(readFileSync(join(folder, '../../school/films/tides.webm'))) },
-                kitPatch: 2,
-            },
-        ),
-    );
+export const filmPackage = h5p(
+    'film.h5p',
+    buildPackage(
+        'The tide comes in',
+        ['Demo.Film', 'Demo.Choice'],
+        {
+            film: [{ path: 'videos/tides.webm', mime: 'video/webm', copyright: { license: 'U' } }],
+            stops: [
+                { time: 0.5, action: within(moon, 'The moon', 1) },
+                { time: 1, action: within(birds, 'Birds', 2) },
+            ],
+        },
+        {
+            files: { 'videos/tides.webm': new Uint8Array(readFileSync(join(folder, '../../school/films/tides.webm'))) },
+            kitPatch: 2,
+        },
+    ),
+);
 
-export const cardsPackage = (): Attachment =>
-    h5p(
-        'cards.h5p',
-        buildPackage(
-            'Colours of the sea',
-            ['Demo.Cards'],
-            {
-                cards: ['teal', 'navy'].map((colour) => ({
-                    image: { path: `images/${colour}.svg`, mime: 'image/svg+xml', width: 240, height: 150 },
-                    front: 'Which colour is this?',
-                    back: colour,
-                })),
-            },
-            { files: { 'images/teal.svg': drawing('teal'), 'images/navy.svg': drawing('navy') } },
-        ),
-    );
+export const cardsPackage = h5p(
+    'cards.h5p',
+    buildPackage(
+        'Colours of the sea',
+        ['Demo.Cards'],
+        {
+            cards: ['teal', 'navy'].map((colour) => ({
+                image: { path: `images/${colour}.svg`, mime: 'image/svg+xml', width: 240, height: 150 },
+                front: 'Which colour is this?',
+                back: colour,
+            })),
+        },
+        { files: { 'images/teal.svg': drawing('teal'), 'images/navy.svg': drawing('navy') } },
+    ),
+);

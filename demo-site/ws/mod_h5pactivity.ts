@@ -5,7 +5,7 @@ import { attemptsOf, secondsOf, type Attempt, type Statement } from '../h5p/atte
 import { findExport } from '../h5p/export.ts';
 import { cardsPackage, exercisePackage, filmPackage, questionsPackage } from '../h5p/packages.ts';
 import type { Part } from '../parts.ts';
-import { attach } from '../school/build.ts';
+import { attach, type Attachment } from '../school/build.ts';
 import { context, type Module } from '../state.ts';
 import { warn, type Warning } from '../warnings.ts';
 
@@ -13,17 +13,17 @@ const areaOf = (module: Module) => `${context.module(module.id)}/mod_h5pactivity
 
 export const part: Part = {
     school(school) {
-        const give = (name: string, file: ReturnType<typeof cardsPackage>) => {
+        const give = (name: string, file: Attachment) => {
             attach(school.site, areaOf(school.activity(name)), [file]);
         };
-        give('An interactive exercise', questionsPackage());
+        give('An interactive exercise', questionsPackage);
         const section = school.course('SHORE').in('Play and learn');
         for (const name of ['What pulls the water?', 'The tide comes in', 'Colours of the sea']) {
             section.add('h5pactivity', name, { settings: { grade: 10 } });
         }
-        give('What pulls the water?', exercisePackage());
-        give('The tide comes in', filmPackage());
-        give('Colours of the sea', cardsPackage());
+        give('What pulls the water?', exercisePackage);
+        give('The tide comes in', filmPackage);
+        give('Colours of the sea', cardsPackage);
 
         const url = (name: string, file: string) =>
             `@@SITE@@/h5p/embed.php?url=@@SITE@@/pluginfile.php/${areaOf(school.activity(name))}/${file}&amp;copyright=1`;

@@ -31,6 +31,9 @@ const packages: Record<string, [intro: string, settings: Partial<ScormSettings>]
     'Safe in winter': ['', { closed: 'This activity opens on the first of December.' }],
 };
 
+/** Packed once for all sites of a process. */
+const editions = [makePackage('shore.zip'), makePackage('shore.zip', 'Second edition')];
+
 export const part: Part = {
     school(school) {
         const course = school.course('SHORE').in('Courses from elsewhere');
@@ -39,8 +42,7 @@ export const part: Part = {
         }
         for (const module of school.site.modules.values()) {
             if (module.modname === 'scorm') {
-                attach(school.site, packageArea(module, 1), [makePackage('shore.zip')]);
-                attach(school.site, packageArea(module, 2), [makePackage('shore.zip', 'Second edition')]);
+                editions.forEach((edition, index) => attach(school.site, packageArea(module, index + 1), [edition]));
             }
         }
         const tries = school.activity('Safe on the shore, two tries');

@@ -26,8 +26,11 @@ export async function untilLaidOut(
     }
 }
 
+/** A course without anything in it says so at once, and has no text that would come. */
 function hasTexts(format?: HTMLElement): boolean {
-    return !!format?.querySelector('core-format-text') && !format.querySelector('core-format-text.opacity-hide');
+    return (
+        !!format?.querySelector('core-format-text, .core-course-empty') && !format.querySelector('core-format-text.opacity-hide')
+    );
 }
 
 /** Whether the pictures are loaded that may stand on the first screen. */

@@ -1,3 +1,4 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
@@ -15,6 +16,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { addToProgress, loadSectionsProgress } from '../../classes/section-view';
+import { CoreCourseFormatComponent } from '../../components/format/format';
 import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
@@ -31,6 +33,16 @@ import { CoreCourseModuleData } from '../../providers/records';
 import { CoreCourseSyncProvider } from '../../providers/sync';
 import { CoreCoursePageData } from './page-data';
 import { CoreCourseSectionPage } from './section';
+
+/** There at once: the page waits for what is on its way. */
+@Component({
+    selector: 'core-course-format',
+    template: '<p class="core-course-empty"></p>',
+    providers: [{ provide: CoreCourseFormatComponent, useExisting: DrawnFormat }],
+})
+class DrawnFormat {
+    doRefresh = (): Promise<void> => Promise.resolve();
+}
 
 describe('CoreCourseSectionPage', () => {
     let site: RunningDemoSite;
@@ -49,7 +61,9 @@ describe('CoreCourseSectionPage', () => {
             ],
         });
         if (!isDrawn) {
-            TestBed.overrideComponent(CoreCourseSectionPage, { set: { template: '', imports: [] } });
+            TestBed.overrideComponent(CoreCourseSectionPage, {
+                set: { template: '<core-course-format />', imports: [DrawnFormat] },
+            });
         }
         useTexts();
         const formats = TestBed.inject(CoreCourseFormatDelegate);
