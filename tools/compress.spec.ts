@@ -15,9 +15,9 @@ it('serves the compressed copy that a browser takes, and none of other content',
     const folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
     const page = '<p>Quenlark</p>'.repeat(200);
     writeFileSync(join(folder, 'index.html'), page);
-    writeFileSync(join(folder, 'small.json'), '{}');
+    writeFileSync(join(folder, 'drawings.json'), '{}');
     await compressFiles(folder, new Set(['index.html']));
-    expect(Object.keys(listFiles(folder))).toEqual(['index.html', 'small.json']);
+    expect(Object.keys(listFiles(folder))).toEqual(['drawings.json', 'index.html']);
 
     const server = await serveApp({ port: 0, folder });
     const ask = async (accepted?: string) => {
