@@ -19,7 +19,14 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
     await (await choosing).setFiles({ name: 'stone.txt', mimeType: 'text/plain', buffer: Buffer.from('stone') });
     await expect(form.getByText('stone.txt')).toBeVisible();
+
+    // The app is stopped. Both come back, and whoever is quick sends both.
+    await app.reload();
+    await openActivity(app, site, name);
+    await assignment.getByRole('button', { name: /your work/ }).click();
+    await expect(text).toContainText('There is a stone.');
     await save();
+    await expect(assignment.getByText('stone.txt')).toBeVisible();
     await expect(assignment.getByText('Draft, not submitted')).toBeVisible();
     await expect(assignment.getByText('There is a stone.')).toBeVisible();
 

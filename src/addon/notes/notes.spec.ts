@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -154,7 +155,7 @@ describe('Notes', () => {
                 fixture.componentRef.setInput(name, value),
             );
             fixture.autoDetectChanges();
-            await fixture.componentInstance['choicesReady'];
+            await TestBed.inject(CoreEditorDrafts).allBack(fixture.componentInstance['form']().form());
             const element = fixture.nativeElement as HTMLElement;
 
             return { fixture, text: element.querySelector('textarea')!, readers: element.querySelector('select')! };

@@ -486,7 +486,8 @@ describe('Databases', () => {
         fixture.autoDetectChanges();
         const page = fixture.componentInstance;
         // It is drawn by then.
-        await vi.waitUntil(() => !!page['draft'].choices.ready);
+        await vi.waitUntil(() => !!page['formElement']());
+        await fixture.whenStable();
 
         return page;
     };
@@ -526,7 +527,7 @@ describe('Databases', () => {
         };
         const { module, name } = await find();
         const page = await openForm(module);
-        await page['draft'].choices.ready;
+        await page['work'].allBack();
         const field = document.querySelector<HTMLInputElement>('input[type=text]')!;
         field.value = 'The tide table';
         field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -539,7 +540,7 @@ describe('Databases', () => {
         await tests.restart();
 
         const again = await openForm((await find()).module);
-        await again['draft'].choices.ready;
+        await again['work'].allBack();
         expect(again['form'].get(name)?.value).toBe('The tide table');
         expect(again['form'].dirty).toBe(true);
     });
@@ -547,7 +548,7 @@ describe('Databases', () => {
     it('show the ticks that come back to a form, so that the next tap means what people see', async () => {
         const openPlants = async () => {
             const page = await openForm(await tests.getModule(PLANTS));
-            await page['draft'].choices.ready;
+            await page['work'].allBack();
             const find = (name: string) => {
                 const label = [...document.querySelectorAll('form label')].find(({ textContent }) => textContent.trim() === name);
 
@@ -587,7 +588,7 @@ describe('Databases', () => {
             field.dispatchEvent(new Event(event, { bubbles: true }));
         };
         const page = await openForm(module, entryid);
-        await page['draft'].choices.ready;
+        await page['work'].allBack();
         await vi.waitUntil(() => document.querySelector('form input[type=text]') && document.querySelector('form select'));
         const drafts = () => TestBed.inject(CoreEditorOfflineProvider);
         expect(await drafts().hasAny(tests.siteId)).toBe(false);
@@ -598,7 +599,7 @@ describe('Databases', () => {
         await control.act('teacher', 'mod_data_update_entry', { entryid, data: data('Two crabs', 'Story') });
 
         const again = await openForm(module, entryid);
-        await again['draft'].choices.ready;
+        await again['work'].allBack();
         const values = () => [title, kind].map(({ id }) => (again['form'].get(`f_${id}`) as AbstractControl<unknown>).value);
         const offers = () => [...document.querySelectorAll<HTMLElement>('core-editor-aside ion-button:nth-of-type(1)')];
         await vi.waitUntil(() => offers().length === 2);

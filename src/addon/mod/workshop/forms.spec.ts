@@ -291,7 +291,7 @@ describe('Forms of workshops', () => {
                 ...element.querySelectorAll<T>(`addon-mod-workshop-criterion ${selector}`),
             ];
             await vi.waitUntil(() => find('textarea').length);
-            await fixture.componentInstance['draft'].ready;
+            await fixture.componentInstance['work'].allBack();
             const read = () =>
                 [find<HTMLSelectElement>('select'), find<HTMLTextAreaElement>('textarea')].map(([{ value }]) => value);
 
@@ -335,7 +335,7 @@ describe('Forms of workshops', () => {
             Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.nativeElement.querySelector('form'));
-            await fixture.componentInstance['draft'].ready;
+            await fixture.componentInstance['work'].allBack();
 
             return { fixture, value: () => fixture.componentInstance['values']()[0] };
         };

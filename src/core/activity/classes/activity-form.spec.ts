@@ -211,7 +211,7 @@ describe('A form of an activity', () => {
         const find = ({ element }: { element: HTMLElement }) => element.querySelector<HTMLInputElement>('[type=checkbox]')!;
         const first = await open();
         await vi.waitUntil(() => find(first));
-        await first.page.work.choicesReady;
+        await first.page.work.allBack();
         find(first).click();
         expect(isHeld()).toBe(false);
         const drafts = TestBed.inject(CoreEditorOfflineProvider);
@@ -230,7 +230,7 @@ describe('A form of an activity', () => {
 
         const third = await open();
         await vi.waitUntil(() => find(third));
-        await third.page.work.choicesReady;
+        await third.page.work.allBack();
         expect(find(third).checked).toBe(false);
     });
 });

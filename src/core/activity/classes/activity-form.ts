@@ -123,9 +123,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         }
     }
 
-    /** Completes when what was chosen before is back. Until then nothing should be sent. */
-    get choicesReady(): Promise<void> | undefined {
-        return this.choicesDraft.ready;
+    /** Completes when all that was begun before is back. To be awaited before the form is read in order to be sent. */
+    allBack(): Promise<void> {
+        return this.drafts.allBack(this.options.element());
     }
 
     /**

@@ -60,9 +60,6 @@ export function findValidChoices(
  * what was written. To be made in a field of the form's component.
  */
 export class CoreEditorChoicesDraft<Choices extends object> {
-    /** Completes when what was chosen before is back in a form that `followDrawn` has found. Nothing should be sent earlier. */
-    ready?: Promise<void>;
-
     private readonly keeper = new CoreEditorDraftKeeper();
     /** Nothing while all is as it was in the beginning, so that it can begin otherwise next time. */
     private readonly control = new FormControl<string | null>(null);
@@ -79,7 +76,7 @@ export class CoreEditorChoicesDraft<Choices extends object> {
         afterRenderEffect(() => {
             const form = getForm();
             if (form) {
-                untracked(() => (this.ready = this.follow(form.nativeElement, getIdentity(), {})));
+                untracked(() => void this.follow(form.nativeElement, getIdentity(), {}));
             }
         });
     }

@@ -249,7 +249,14 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.storeTimer = undefined;
     }
 
-    private async restoreDraft(): Promise<void> {
+    private restoreDraft(): Promise<void> {
+        const restoring = this.bringBack();
+        this.drafts.noteReturn(this.owner!.element, restoring);
+
+        return restoring;
+    }
+
+    private async bringBack(): Promise<void> {
         const restore = ++this.lastRestore;
         this.isRestoring.set(true);
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;

@@ -14,6 +14,8 @@ export class CoreEditorDrafts {
     readonly arrived = new Subject<{ sender: object; address?: string; text: string }>();
 
     private readonly keepers = new Set<CoreEditorDraftKeeper>();
+    /** What is on its way back to open forms, and the element that will show it. */
+    private readonly returning = new Map<Promise<unknown>, Element>();
 
     /** Makes the draft of an open editor known. Gives the operation that ends it. */
     add(keeper: CoreEditorDraftKeeper): () => void {
@@ -25,6 +27,23 @@ export class CoreEditorDrafts {
     /** Whether what a control of an open form holds is kept as a draft. */
     keeps(control: AbstractControl): boolean {
         return [...this.keepers].some((keeper) => keeper.keeps(control));
+    }
+
+    /** Has whoever saves the form around an element wait until what was begun there is back. */
+    noteReturn(element: Element, returning: Promise<unknown>): void {
+        this.returning.set(returning, element);
+        void Promise.allSettled([returning]).then(() => this.returning.delete(returning));
+    }
+
+    /**
+     * Completes when all that was begun in a form before is back. To be awaited before the form is read: what comes later would go with the
+     * drafts, and be nowhere.
+     */
+    async allBack(form: CoreFormRef): Promise<void> {
+        const find = () => [...this.returning].filter(([, element]) => form?.nativeElement.contains(element));
+        for (let found = find(); found.length; found = find()) {
+            await Promise.allSettled(found.map(([returning]) => returning));
+        }
     }
 
     /** Keeps all that stands in a form again, if it was given up. */

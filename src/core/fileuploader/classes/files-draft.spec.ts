@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 
 import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider, FILES_ID } from '@core/editor/providers/editor-offline';
 import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -109,6 +110,20 @@ describe('The files of a form that is neither sent nor given up', () => {
         const otherAgain = await open(2);
         await vi.waitUntil(() => otherAgain.files.length > 1);
         expect(await Promise.all(otherAgain.files.map(read))).toEqual(['https://school.example/essay.docx', 'of the other']);
+    });
+
+    it('are all back, as are texts, when somebody saves the form as soon as it is there', async () => {
+        const begun = await open();
+        begun.write('textarea', 'Seen from the pier');
+        await begun.add('photo.jpg', 'a heron');
+        await begun.isStored('text', 'pier');
+
+        await tests.restart();
+        const fixture = TestBed.createComponent(FormComponent);
+        fixture.detectChanges();
+        await TestBed.inject(CoreEditorDrafts).allBack({ nativeElement: fixture.nativeElement.querySelector('form') });
+        const { files, text } = fixture.componentInstance;
+        expect([files.map(getPath), text.value]).toEqual([['/essay.docx', '/photo.jpg'], 'Seen from the pier']);
     });
 
     it('are back when the page went without a question, and gone once they were given up', async () => {

@@ -3,6 +3,7 @@ import { DestroyRef, inject } from '@angular/core';
 import { CoreEditorChoicesDraft } from '@core/editor/classes/choices-draft';
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import { CoreEditorBegunFiles } from '@core/editor/providers/begun-files';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { ADDED_FILE, FILES_ID } from '@core/editor/providers/editor-offline';
 import type { FileEntry } from '@device/files';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
@@ -18,6 +19,7 @@ type Changes = Record<string, unknown>;
 /** Keeps what people add to the files of a form, and take from them, as an editor keeps its text. To be made in a field. */
 export class CoreFilesDraft {
     private readonly begun = inject(CoreEditorBegunFiles);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly draft = new CoreEditorChoicesDraft<Changes>({
         read: () => this.read(),
@@ -44,8 +46,16 @@ export class CoreFilesDraft {
         });
     }
 
-    /** Completes when what was added before is back. */
-    async follow(element: HTMLElement, identity: Omit<CoreEditorDraftIdentity, 'elementId'>, part = ''): Promise<void> {
+    /** Brings back what was added before. */
+    follow(element: HTMLElement, identity: Omit<CoreEditorDraftIdentity, 'elementId'>, part?: string): void {
+        this.drafts.noteReturn(element, this.bringBack(element, identity, part));
+    }
+
+    private async bringBack(
+        element: HTMLElement,
+        identity: Omit<CoreEditorDraftIdentity, 'elementId'>,
+        part = '',
+    ): Promise<void> {
         this.isFollowing = true;
         this.start = this.getFiles().filter((file) => !this.isAdded(file));
         await this.begun.tidyUp(this.siteId);

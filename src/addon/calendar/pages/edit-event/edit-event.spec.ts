@@ -67,7 +67,7 @@ describe('An event that was begun', () => {
         fixture.autoDetectChanges();
         const screen = fixture.componentInstance;
         await vi.waitUntil(() => fixture.nativeElement.querySelector('form'));
-        await screen['choicesReady'];
+        await screen['drafts'].allBack(screen['formElement']());
         const enter = (selector: string, value: string) => {
             const field = fixture.nativeElement.querySelector(selector);
             field.value = value;

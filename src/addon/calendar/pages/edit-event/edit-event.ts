@@ -130,7 +130,6 @@ export class AddonCalendarEditEventPage implements OnInit {
         read: () => this.form.getChoices(this.isNew() && this.areChoicesBack),
         show: (choices) => void this.showChoices(this.form.getValidChoices(choices, this.isNew())),
     });
-    private choicesReady: Promise<void> = Promise.resolve();
     /** Until then, a text that is back already must not make a choice of what an empty form begins with. */
     private areChoicesBack = false;
     private editing?: CoreSyncEditing;
@@ -141,7 +140,7 @@ export class AddonCalendarEditEventPage implements OnInit {
         afterRenderEffect(() => {
             const form = this.formElement()?.nativeElement;
             if (form) {
-                untracked(() => (this.choicesReady = this.followChoices(form)));
+                untracked(() => this.drafts.noteReturn(form, this.followChoices(form)));
             }
         });
     }
@@ -208,7 +207,7 @@ export class AddonCalendarEditEventPage implements OnInit {
 
     protected async save(): Promise<void> {
         // For whom it is may still be on its way back.
-        await this.choicesReady;
+        await this.drafts.allBack(this.formElement());
         const problem = this.form.getProblem();
         if (problem) {
             this.form.group.markAllAsDirty();

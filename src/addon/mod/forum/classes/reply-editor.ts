@@ -127,11 +127,10 @@ export class AddonModForumReplyEditor {
     /** Sends it, or keeps it for later. If the site refuses it, the form stays as it is. */
     async send(): Promise<void> {
         const [reply, form, forum] = [this.reply(), this.page.writing(), this.page.forum()];
-        const writing = form?.getComplete();
+        const writing = await form?.getComplete();
         if (!reply || !form || !forum || !writing) {
             return;
         }
-        await form.choicesReady;
         const content = { ...writing, isPrivate: this.isPrivate() };
         const target = { id: Number(reply.to.id), discussionid: this.page.discussionId() };
         await form.send({

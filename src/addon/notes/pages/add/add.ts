@@ -65,15 +65,12 @@ export class AddonNotesAddPage implements AfterViewInit {
             }
         },
     });
-    private choicesReady?: Promise<void>;
 
     ngAfterViewInit(): void {
-        this.choicesReady = this.choices.follow(this.form().form()!.nativeElement, this.getDraft(CHOICES_ID), {});
+        void this.choices.follow(this.form().form()!.nativeElement, this.getDraft(CHOICES_ID), {});
     }
 
-    protected readonly addNote = async (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
-        await this.choicesReady;
-
+    protected readonly addNote = (text: string, draft: CoreOutboxDraft): Promise<boolean> => {
         return this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId, draft);
     };
 

@@ -139,6 +139,7 @@ export class CoreRemarkFormComponent implements OnInit {
         this.processing.set(true);
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
+            await this.drafts.allBack(this.form());
             const isSent = await this.drafts.sendForm(this.form(), (draft) => this.send()(this.text(), draft));
             this.unsaved.saved(isSent);
             this.sent.emit(isSent);

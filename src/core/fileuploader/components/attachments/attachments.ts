@@ -101,7 +101,7 @@ export class CoreAttachmentsComponent implements AfterViewInit, DoCheck {
         const draft = this.draft();
         if (draft) {
             const { part, ...identity } = draft;
-            void this.begun.follow(this.element, identity, part && `_${part}`);
+            this.begun.follow(this.element, identity, part && `_${part}`);
         }
     }
 

@@ -185,6 +185,7 @@ export class AddonModAssignEditPage implements OnInit {
         try {
             const form = this.formElement()?.nativeElement;
             await waitUntilNone(form, AWAITED);
+            await this.drafts.allBack(this.formElement());
             if (form?.querySelector(MISSING)) {
                 throw this.translate.instant('core.networkerrormsg');
             }

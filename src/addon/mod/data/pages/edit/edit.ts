@@ -157,7 +157,7 @@ export class AddonModDataEditPage implements OnInit {
     }
 
     protected async save(): Promise<void> {
-        await this.draft.choices.ready;
+        await this.work.allBack();
         if (!this.form.dirty && !this.uploader.areFileListDifferent(this.work.files, this.originalFiles)) {
             await (this.entryId()
                 ? this.nav.leave(this.page)

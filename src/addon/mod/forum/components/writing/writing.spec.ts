@@ -84,7 +84,7 @@ describe('What is written in a forum', () => {
             fixture.autoDetectChanges();
             await vi.waitUntil(() => fixture.nativeElement.querySelector('[role=textbox][contenteditable=true]'));
 
-            await fixture.componentInstance.choicesReady;
+            await fixture.componentInstance.allBack();
 
             return { fixture, choices, field: fixture.nativeElement.querySelector('input') as HTMLInputElement };
         };

@@ -150,8 +150,6 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         read: () => this.choices()?.read() ?? {},
         show: (choices) => this.choices()?.show(choices),
     });
-    /** Completes when it is known what the user chose before. */
-    choicesReady: Promise<void> = Promise.resolve();
 
     constructor() {
         inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
@@ -180,7 +178,7 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
                 elementId: CHOICES_ID,
                 extraParams: this.draft(),
             };
-            this.choicesReady = this.choicesDraft.follow(this.formElement()!.nativeElement, identity, choices.start);
+            void this.choicesDraft.follow(this.formElement()!.nativeElement, identity, choices.start);
         }
     }
 
@@ -196,8 +194,14 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         return { subject, message: message ?? '', files: this.files };
     }
 
+    /** Completes when all that was begun before is back. */
+    allBack(): Promise<void> {
+        return this.drafts.allBack(this.formElement());
+    }
+
     /** What is ready to be sent. If something is missing, the user is told. */
-    getComplete(): AddonModForumWriting | undefined {
+    async getComplete(): Promise<AddonModForumWriting | undefined> {
+        await this.allBack();
         const { subject, message, files } = this.getWriting();
         if (!subject.trim() || !message.trim()) {
             void this.domUtils.showErrorModal(

@@ -99,7 +99,7 @@ export class AddonModForumEditPostPage implements OnInit {
 
     protected async save(): Promise<void> {
         const [form, original] = [this.writing(), this.content.value()];
-        if (!original || !form?.getComplete()) {
+        if (!original || !form || !(await form.getComplete())) {
             return;
         }
         const loading = this.domUtils.showModalLoading('core.sending', true);

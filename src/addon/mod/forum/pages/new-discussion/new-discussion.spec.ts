@@ -35,7 +35,7 @@ describe('A discussion that was begun for a group', () => {
             fixture.autoDetectChanges();
             const screen: HTMLElement = fixture.nativeElement;
             await vi.waitUntil(() => screen.querySelector('[role=textbox][contenteditable=true]'));
-            await fixture.componentInstance['writing']()!.choicesReady;
+            await fixture.componentInstance['writing']()!.allBack();
 
             return { fixture, screen, select: screen.querySelector('select')! };
         };

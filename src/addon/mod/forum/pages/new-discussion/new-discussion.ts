@@ -110,11 +110,10 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
     protected async send(): Promise<void> {
         const [form, forum] = [this.writing(), this.forum()];
-        const writing = form?.getComplete();
+        const writing = await form?.getComplete();
         if (!form || !forum || !writing) {
             return;
         }
-        await form.choicesReady;
         if (this.isGroupGone()) {
             void this.domUtils.showErrorModal('core.selectagroup', true);
 

@@ -119,7 +119,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     }
 
     protected async send(): Promise<void> {
-        await this.work.choicesReady;
+        await this.work.allBack();
         const { concept, definition, aliases, categories, usedynalink, casesensitive, fullmatch } = this.form.getRawValue();
         if (!concept.trim() || !definition?.trim()) {
             void this.domUtils.showErrorModal('addon.mod_glossary.fillfields', true);

@@ -20,7 +20,7 @@ describe('A question of a lesson', () => {
         fixture.componentInstance.answered.subscribe(answered);
         fixture.autoDetectChanges();
         await fixture.whenStable();
-        await fixture.componentInstance['draft'].ready;
+        await fixture.componentInstance['drafts'].allBack(fixture.componentInstance['form']());
         const form = (fixture.nativeElement as HTMLElement).querySelector('form')!;
         const submit = () => fixture.componentInstance['submit'](new Event('submit'));
 

@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -55,6 +56,7 @@ export class AddonModLessonQuestionComponent {
 
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -87,7 +89,7 @@ export class AddonModLessonQuestionComponent {
     protected async submit(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
-        await this.draft.ready;
+        await this.drafts.allBack(this.form());
         const typed = this.readTyped();
         const isUnclear = (field: AddonModLessonField) =>
             isNumber(field) && typed[field.name] !== field.value && this.findNumber(typed[field.name]) === false;

@@ -172,6 +172,7 @@ export class AddonModWikiEditPage implements OnInit {
     }
 
     protected async save(): Promise<void> {
+        await this.work.allBack();
         const page = this.edited();
         const mayGoOn = page ? await this.mayReplace(page) : await this.mayAdd();
         if (!mayGoOn) {

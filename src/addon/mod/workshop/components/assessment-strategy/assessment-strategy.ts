@@ -225,7 +225,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     /** Gives whether the site has it, or it waits to be sent. */
     async save(): Promise<boolean> {
-        await this.draft.ready;
+        await this.work.allBack();
         const workshop = this.workshop();
         const inputdata = await this.prepare();
         if (!inputdata) {

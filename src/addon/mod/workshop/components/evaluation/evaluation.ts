@@ -142,7 +142,7 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
     }
 
     protected async save(): Promise<void> {
-        await this.work.choicesReady;
+        await this.work.allBack();
         const { id, course } = this.workshop();
         const { published, weight, grade: chosen, text } = this.form.getRawValue();
         const grade = Number(chosen) === this.shown.grade ? this.exactGrade : Number(chosen);

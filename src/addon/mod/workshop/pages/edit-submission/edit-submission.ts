@@ -192,6 +192,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     }
 
     protected async save(): Promise<void> {
+        await this.work.allBack();
         const { title, content } = this.form.getRawValue();
         const { text, needsText, needsFiles } = this.takes();
         const isBlank = !text || this.textUtils.htmlIsBlank(content);
