@@ -323,7 +323,7 @@ test('a downloaded database can be read without a network', async ({ app, site, 
                 (
                     await Promise.all(
                         files.map(({ fileurl, timemodified }) =>
-                            findService<Filepool>('getFileStateByUrl').getFileStateByUrl(undefined, fileurl, timemodified),
+                            findService<Filepool>('addFilesToQueue').getFileStateByUrl(undefined, fileurl, timemodified),
                         ),
                     )
                 ).every((state) => state === 'downloaded'),
