@@ -13,12 +13,12 @@ import {
 } from '@device/files';
 import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
+import { cleanFileName } from '@providers/utils/file-names';
 import { CoreMimetypeUtils } from '@providers/utils/mimetype';
+import { CoreFileFormat, readBlob } from '@providers/utils/read-blob';
 import { CoreTextUtils } from '@providers/utils/text';
 import { sum } from '@singletons/array';
 import { makeSingleton } from '@singletons/core.singletons';
-
-import { cleanFileName, CoreFileFormat, readBlob } from './file-helpers';
 
 export type { DeviceEntry, DirectoryEntry, FileEntry } from '@device/files';
 

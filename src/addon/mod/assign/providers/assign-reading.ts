@@ -13,7 +13,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
 
-import { AddonModAssignRecords } from './assign-records';
+import { AddonModKnownAssignments } from './known-assignments';
 import type {
     AddonModAssignAssign,
     AddonModAssignGrade,
@@ -53,7 +53,7 @@ const NO_GRADES = '3';
 export abstract class AddonModAssignReading {
     static readonly COMPONENT = 'bvaModAssign';
 
-    readonly records = new AddonModAssignRecords(AddonModAssignReading.COMPONENT);
+    readonly records = new AddonModKnownAssignments(AddonModAssignReading.COMPONENT);
 
     readonly getSubmissionStatusColor = statuses.getSubmissionStatusColor;
     readonly getSubmissionGradingStatusColor = statuses.getSubmissionGradingStatusColor;

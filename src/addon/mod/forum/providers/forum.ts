@@ -11,7 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
 import { AddonModForumEvents } from './events';
-import { AddonModForumRecords } from './forum-records';
+import { AddonModKnownForums } from './known-forums';
 import { convertOldPost, convertTags } from './post-formats';
 import {
     AddonModForumAccessInformation,
@@ -59,7 +59,7 @@ export class AddonModForumProvider {
     /** The group of what is for everybody. */
     static readonly ALL_PARTICIPANTS = -1;
 
-    readonly records = new AddonModForumRecords(AddonModForumProvider.COMPONENT);
+    readonly records = new AddonModKnownForums(AddonModForumProvider.COMPONENT);
 
     private readonly groups = inject(CoreGroupsProvider);
     private readonly sites = inject(CoreSitesProvider);

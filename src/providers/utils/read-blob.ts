@@ -1,5 +1,3 @@
-import { CoreTextUtils } from '@providers/utils/text';
-
 /** The form in which a file is read: one of the `FORMAT` constants of `CoreFileProvider`. */
 export type CoreFileFormat = 0 | 1 | 2 | 3 | 4;
 
@@ -24,18 +22,4 @@ export function readBlob(blob: Blob, format: CoreFileFormat): Promise<string | A
             reader.readAsText(blob);
         }
     });
-}
-
-/** A name that can stand in any folder. Most systems take up to 255 bytes; a number and an extension may still follow. */
-export function cleanFileName(name: string): string {
-    const clean = CoreTextUtils.instance.removeSpecialCharactersForFiles(name).trim();
-    // A long name is cut before its extension, or nobody could open the file.
-    const ending = /\.[^.\s]{1,16}$/.exec(clean)?.[0] ?? '';
-    const encoder = new TextEncoder();
-    const { read } = encoder.encodeInto(
-        clean.slice(0, clean.length - ending.length),
-        new Uint8Array(200 - encoder.encode(ending).length),
-    );
-
-    return clean.slice(0, read) + ending || 'file';
 }

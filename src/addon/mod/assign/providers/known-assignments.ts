@@ -12,7 +12,7 @@ interface Answer {
 }
 
 /** What a site knows of assignments. It answers their records by courses, with a name of its own for the course module. */
-export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAssignAssign> {
+export class AddonModKnownAssignments extends CoreCourseActivityRecords<AddonModAssignAssign> {
     private readonly siteRegistry = inject(CoreSitesProvider);
 
     constructor(component: string) {

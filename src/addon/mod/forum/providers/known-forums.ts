@@ -6,7 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { AddonModForumData } from './records';
 
 /** What a site knows of forums. It answers their records as a plain list, with a name of its own for the course module. */
-export class AddonModForumRecords extends CoreCourseActivityRecords<AddonModForumData> {
+export class AddonModKnownForums extends CoreCourseActivityRecords<AddonModForumData> {
     private readonly siteRegistry = inject(CoreSitesProvider);
 
     constructor(component: string) {
