@@ -3,10 +3,22 @@ import { readFileSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
 
 import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import type { CoreCourseProvider } from '@core/course/providers/course';
 
 import { shipsBell } from '../demo-site/school/sound.ts';
 import { offerServices } from './services.ts';
-import { courseButton, expect, followLink, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import {
+    appIsKept,
+    courseButton,
+    expect,
+    followLink,
+    goOffline,
+    logInAs,
+    openActivity,
+    packagesPlay,
+    screen,
+    test,
+} from './support.ts';
 
 test.use(packagesPlay);
 
@@ -87,6 +99,31 @@ test('files of each kind open from the device, and pages play with what lies bes
     await count();
     await goOffline(app);
     await count();
+});
+
+test('a page plays without a network as soon as it is downloaded, although nobody has opened it', async ({ app, site }) => {
+    const button = '<button onclick="textContent = \'Counted\'">Count</button>';
+    const id = site.control.findModule('A folder');
+    site.control.addFile('A folder', 'mod_folder/content/0/exercise.html', button);
+    await offerServices(app);
+    await app.reload();
+    await logInAs(app, site);
+    await appIsKept(app);
+    await app.evaluate(async (moduleId) => {
+        const courses = findService<CoreCourseProvider>('getSectionsModules');
+        const { course } = await courses.getModuleBasicInfo(moduleId);
+        const modules = courses.getSectionsModules(await courses.getSections(course));
+        const folder = modules.filter((module) => module.id === moduleId);
+        await findService<CoreCourseModulePrefetchDelegate>('prefetchModules').prefetchModules('folder', folder, course);
+    }, id);
+    await app.context().setOffline(true);
+    await app.reload();
+
+    const folder = await openActivity(app, site, 'A folder');
+    await folder.getByText('exercise.html', { exact: true }).click();
+    const exercise = screen(app, 'viewer-iframe').locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
+    await exercise.getByRole('button', { name: 'Count' }).click();
+    await expect(exercise.getByRole('button', { name: 'Counted' })).toBeVisible();
 });
 
 test(

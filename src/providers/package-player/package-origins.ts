@@ -20,6 +20,8 @@ export interface CorePackageOrigin {
 interface StoredPackageOrigin extends CorePackageOrigin {
     /** Whether what was stored there must go before anything plays there again. */
     isleft: number;
+    /** Whether a player is there without a network. Nothing where nobody has asked for that. */
+    isready?: number | null;
 }
 
 /** How long it takes until what could not be removed is looked at again, in milliseconds. */
@@ -34,7 +36,7 @@ export class CorePackageOrigins {
     private static readonly TABLE = 'package_origins';
     private static readonly SCHEMA: CoreAppSchema = {
         name: 'CorePackageOrigins',
-        version: 1,
+        version: 2,
         tables: [
             {
                 name: CorePackageOrigins.TABLE,
@@ -43,9 +45,11 @@ export class CorePackageOrigins {
                     { name: 'name', type: 'TEXT', notNull: true },
                     { name: 'siteid', type: 'TEXT', notNull: true },
                     { name: 'isleft', type: 'INTEGER', notNull: true },
+                    { name: 'isready', type: 'INTEGER' },
                 ],
             },
         ],
+        migrate: (db) => db.addColumn(CorePackageOrigins.TABLE, 'isready', 'INTEGER'),
     };
 
     private readonly app = inject(CoreAppProvider);
@@ -56,13 +60,30 @@ export class CorePackageOrigins {
     private readonly played = new Set<CorePlayedPackage>();
     private readonly turns = new CoreTurns();
 
-    /** To be awaited before a player gets ready there. Never fails. */
+    /** Notes that a player is to be there without a network. To be awaited before it gets ready. Never fails. */
     add(next: CorePackageOrigin): Promise<void> {
         return this.inTurn(async () => {
-            if (!(await this.find(next.origin))) {
-                await this.store({ ...next, isleft: 0 });
+            const known = await this.find(next.origin);
+            if (typeof known?.isready !== 'number') {
+                await this.store({ ...(known ?? { ...next, isleft: 0 }), isready: 0 });
             }
         });
+    }
+
+    noteReady({ origin }: CorePackageOrigin): Promise<void> {
+        return this.inTurn(() => this.db.updateRecords(CorePackageOrigins.TABLE, { isready: 1 }, { origin }));
+    }
+
+    /** Where a player is still missing. Never fails. */
+    async findUnready(): Promise<CorePackageOrigin[]> {
+        let unready: CorePackageOrigin[] = [];
+        await this.inTurn(async () => {
+            const siteIds = await this.sites.getSitesIds();
+            const found = await this.db.getRecords<StoredPackageOrigin>(CorePackageOrigins.TABLE, { isready: 0 });
+            unready = found.filter(({ siteid }) => siteIds.includes(siteid));
+        });
+
+        return unready;
     }
 
     /**
@@ -86,7 +107,7 @@ export class CorePackageOrigins {
             if (known && (known.isleft || known.name !== next.name)) {
                 isLeft = this.findPlayed(next.origin).length > 0 || !(await this.clear(known, 'stored'));
             }
-            await this.store({ ...next, isleft: isLeft ? 1 : 0 });
+            await this.store({ ...next, isleft: isLeft ? 1 : 0, isready: known?.isready });
             await begin();
         });
 

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { DeviceFileError, DeviceFiles } from '@device/files';
 import { storedFilesBase } from '@device/stored-files';
+import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
@@ -141,5 +142,39 @@ describe('CorePackagePlayer', () => {
         expect(start.interface).toEqual({ name: 'scores', data: { score: '1' } });
         expect(await confirmed).toEqual({ type: 'stored', number: 2 });
         expect(store.mock.calls).toEqual([[{ score: '2' }], [{ score: '3' }]]);
+    });
+
+    it('gets players ready later that could not be at once, and keeps nobody waiting for each of them', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getSitesIds').mockResolvedValue(['1']);
+        const player = TestBed.inject(CorePackagePlayer);
+        vi.stubGlobal('navigator', { serviceWorker: {}, onLine: true });
+        let answer: MessageToApp = { type: 'failed', reason: 'No network' };
+        const asked: string[] = [];
+        // Plays the part of the players in hidden frames.
+        vi.spyOn(document.body, 'append').mockImplementation((node) => {
+            const frame = node as HTMLIFrameElement;
+            const { origin } = new URL(frame.src);
+            const source = { postMessage: (_start: unknown, _origin: string, [port]: MessagePort[]) => port.postMessage(answer) };
+            Object.defineProperty(frame, 'contentWindow', { value: source });
+            asked.push(origin);
+            queueMicrotask(() => {
+                const event = new MessageEvent('message', { origin });
+                Object.defineProperty(event, 'source', { value: source });
+                window.dispatchEvent(event);
+            });
+        });
+
+        await player.prepare({ id: 'a', siteId: '1' });
+        await player.prepare({ id: 'b', siteId: '1' });
+        expect(asked).toHaveLength(1);
+
+        answer = { type: 'closed' };
+        await player.prepareLeft();
+        expect(new Set(asked.splice(0)).size).toBe(2);
+        await player.prepareLeft();
+        expect(asked).toEqual([]);
+        vi.unstubAllGlobals();
+        vi.restoreAllMocks();
     });
 });

@@ -4,7 +4,9 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreTurns } from '@classes/turns';
 import { DeviceFiles } from '@device/files';
+import { DeviceNetwork } from '@device/network';
 import { isStoredFileUrl } from '@device/stored-files';
+import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { FRAME_RIGHTS } from '@singletons/html-frames';
@@ -19,12 +21,16 @@ import { CoreSitePages } from './site-pages';
 export type { CorePackageFiles } from './package-files';
 export type { CorePackageFailure, CorePackageInterface, CorePackageStart, CorePlayedPackage } from './played-package';
 
+/** How long it takes until a player that did not get ready is tried again, in milliseconds. */
+const NEXT_TRY = 10_000;
+
 /**
  * Plays stored packages and pages, which are the work of other people, on origins of their own: see
  * `src/player/README.md`. Screens use `<core-iframe>`, which does it by itself.
  */
 @Service()
 export class CorePackagePlayer {
+    private readonly app = inject(CoreAppProvider);
     private readonly files = inject(DeviceFiles);
     private readonly translate = inject(TranslateService);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
@@ -32,6 +38,14 @@ export class CorePackagePlayer {
     private readonly sitePages = inject(CoreSitePages);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackagePlayer');
     private readonly preparing = new CoreTurns();
+    /** Runs while players do not answer. */
+    private nextTry?: ReturnType<typeof setTimeout>;
+
+    constructor() {
+        inject(DeviceNetwork)
+            .onConnect()
+            .subscribe(() => void this.prepareLeft());
+    }
 
     /** Whether what lies at this address needs the player: stored pages do, and nothing else. */
     isPlayable(url: string): boolean {
@@ -77,7 +91,7 @@ export class CorePackagePlayer {
 
     /**
      * Gets the player ready for a package that was just downloaded: a browser opens no origin without a network that it has never
-     * seen. Never fails.
+     * seen. Never fails: what does not get ready now does so later, see `prepareLeft`.
      *
      * @param played The package, or the address of any file in it.
      */
@@ -87,10 +101,9 @@ export class CorePackagePlayer {
         }
         const place = this.getPlace(typeof played === 'string' ? await this.open(played) : played);
         await this.origins.add(place);
-        try {
-            await runHiddenPlayer(place.origin, { name: place.name });
-        } catch (error) {
-            this.logger.warn('A package will not play without a network.', error);
+        // Where one player does not answer, hardly any does, and nobody should wait for each of them.
+        if (!this.nextTry) {
+            await this.getReady(place);
         }
     }
 
@@ -99,6 +112,31 @@ export class CorePackagePlayer {
         const pages = await Promise.all(addresses.map((address) => this.open(address)));
         for (const page of new Map(pages.map((opened) => [opened.id, opened])).values()) {
             await this.preparing.run('', () => this.prepare(page));
+        }
+    }
+
+    /** Gets players ready that could not be when their packages were downloaded. Tries again by itself, ever more seldom. */
+    async prepareLeft(wait = NEXT_TRY): Promise<void> {
+        clearTimeout(this.nextTry);
+        this.nextTry = undefined;
+        for (const place of await this.origins.findUnready()) {
+            if (!this.app.isOnline() || !(await this.preparing.run('', () => this.getReady(place, wait)))) {
+                return;
+            }
+        }
+    }
+
+    private async getReady(place: CorePackageOrigin, wait = NEXT_TRY): Promise<boolean> {
+        try {
+            await runHiddenPlayer(place.origin, { name: place.name });
+            await this.origins.noteReady(place);
+
+            return true;
+        } catch (error) {
+            this.logger.warn('A package will not play without a network yet.', error);
+            this.nextTry ??= setTimeout(() => void this.prepareLeft(wait * 2), wait);
+
+            return false;
         }
     }
 

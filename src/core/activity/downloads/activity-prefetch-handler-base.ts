@@ -60,11 +60,11 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
                 download(courseId),
                 this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
             ]);
+            await this.preparePages(module.id, siteId);
             if (!(await this.fileLists.completePackage(siteId, component, module.id, extra || undefined))) {
                 await (await this.sitesProvider.getSite(siteId)).deleteComponentFromCache(component, module.id);
                 throw new CoreCanceledError();
             }
-            void this.preparePages(module.id, siteId);
         } catch (error) {
             await this.utils.ignoreErrors(packages.setPackagePreviousStatus(siteId, component, module.id));
             throw error;

@@ -141,10 +141,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         }
     }
 
-    /**
-     * Gets pages among the files that were just downloaded ready to play without a network. Never fails. No download waits for it: a
-     * class may have handed in many, and each takes seconds, or much longer where nobody answers.
-     */
+    /** Gets pages among the files that were just downloaded ready to play without a network. Never fails. */
     protected async preparePages(id: number, siteId: string): Promise<void> {
         const files = await this.fileStore.getFilesByComponent(siteId, this.component, id).catch(() => []);
         const pages = files.filter(({ extension, url }) => ['html', 'htm', 'xhtml'].includes(extension) && this.isPlayed(url));

@@ -134,10 +134,6 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
                 : fileLists.downloadOrPrefetchPackage(list),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
-        if (dirPath) {
-            await this.player.prepare(`${storedFilesBase()}${dirPath}/`);
-        } else {
-            void this.preparePages(module.id, siteId);
-        }
+        await (dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId));
     }
 }

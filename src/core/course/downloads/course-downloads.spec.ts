@@ -127,11 +127,16 @@ describe('Downloading a course', () => {
 
     afterEach(() => vi.restoreAllMocks());
 
-    it('is done with an activity when its files are there, however long players take to get ready', async () => {
-        vi.spyOn(TestBed.inject(CorePackagePlayer), 'prepareAll').mockReturnValue(new Promise(() => undefined));
+    it('is done with an activity when its pages can be played without a network', async () => {
+        const ready = Promise.withResolvers<void>();
+        const prepare = vi.spyOn(TestBed.inject(CorePackagePlayer), 'prepareAll').mockReturnValue(ready.promise);
         const modules = (await readSections()).flatMap((section) => section.modules);
         const forum = modules.find(({ modname }) => modname === 'forum')!;
-        await TestBed.inject(ForumHandler).prefetch(forum, course.id, true, undefined, siteId);
+        const download = TestBed.inject(ForumHandler).prefetch(forum, course.id, true, undefined, siteId);
+        await vi.waitUntil(() => prepare.mock.calls.length);
+        expect(await countPackages()).toEqual({ [DOWNLOADING]: 1 });
+        ready.resolve();
+        await download;
         expect(await countPackages()).toEqual({ [DOWNLOADED]: 1 });
     });
 
