@@ -1,6 +1,6 @@
 import { EnvironmentProviders, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
 import { AngularDelegate, ConfigToken } from '@ionic/angular/common';
-import { initialize, setPlatformOptions } from '@ionic/core/components';
+import { initialize, isPlatform, setPlatformOptions } from '@ionic/core/components';
 import type { IonicConfig } from '@ionic/core';
 
 import { isFirstVisit, whenSettled } from '@singletons/idle';
@@ -13,8 +13,9 @@ export function provideToolkit(config: IonicConfig & { useSetInputAPI: boolean }
     return makeEnvironmentProviders([
         { provide: ConfigToken, useValue: config },
         provideAppInitializer(() => {
-            // It measures the window, which costs a layout once something has changed.
-            initialize(config);
+            // It measures the window, which costs a layout once something has changed. Its usual spinner for phones other than iPhones is
+            // drawn anew for each frame, which leaves a slow one no time for what people wait for. This one only turns.
+            initialize(isPlatform('ios') ? config : { ...config, spinner: 'crescent' });
             if (!isFirstVisit) {
                 void startWithoutFrames();
             }
