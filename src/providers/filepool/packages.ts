@@ -134,7 +134,7 @@ export class CoreFilepoolPackages {
     ): Promise<void> {
         if (current?.status !== status) {
             const isStart = status === CoreConstants.DOWNLOADING;
-            await db.insertRecord<CoreFilepoolPackageEntry>(PACKAGES_TABLE, {
+            const entry: CoreFilepoolPackageEntry = {
                 id,
                 component,
                 componentId: fixComponentId(componentId),
@@ -146,7 +146,9 @@ export class CoreFilepoolPackages {
                     : current?.downloadTime,
                 previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
                 extra: extra ?? current?.extra,
-            });
+            };
+            // A course has hundreds.
+            await db.executeTogether([db.getSqlInsertQuery(PACKAGES_TABLE, entry)]);
         }
         this.triggerPackageStatusChanged(siteId, status, component, componentId);
     }
@@ -190,7 +192,7 @@ export class CoreFilepoolPackages {
     async clearAllPackagesStatus(siteId: string): Promise<void> {
         const db = await this.store.getDb(siteId);
         const entries = await db.getAllRecords<CoreFilepoolPackageEntry>(PACKAGES_TABLE);
-        await db.deleteRecords(PACKAGES_TABLE);
+        await db.executeTogether([`DELETE FROM ${PACKAGES_TABLE}`]);
         for (const { component, componentId } of entries) {
             this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }

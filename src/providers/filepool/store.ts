@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { SQLiteDB } from '@classes/sqlitedb';
+import { SQLiteDB, SQLiteDBConditions } from '@classes/sqlitedb';
 import { CoreError } from '@classes/error';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
@@ -134,14 +134,14 @@ export class CoreFilepoolStore {
     async forgetFile(siteId: string, fileId: string): Promise<void> {
         await (
             await this.getDb(siteId)
-        ).executeBatch([
+        ).executeTogether([
             [`DELETE FROM ${FILES_TABLE} WHERE fileId = ?`, [fileId]],
             [`DELETE FROM ${LINKS_TABLE} WHERE fileId = ?`, [fileId]],
         ]);
     }
 
     async clearFilepool(siteId: string): Promise<void> {
-        await (await this.getDb(siteId)).executeBatch([`DELETE FROM ${FILES_TABLE}`, `DELETE FROM ${LINKS_TABLE}`]);
+        await (await this.getDb(siteId)).executeTogether([`DELETE FROM ${FILES_TABLE}`, `DELETE FROM ${LINKS_TABLE}`]);
     }
 
     async invalidateFile(siteId: string, fileId: string): Promise<void> {
@@ -193,7 +193,8 @@ export class CoreFilepoolStore {
 
     async addFileLinks(siteId: string, fileId: string, links: CoreFilepoolComponentLink[]): Promise<void> {
         if (links.length) {
-            await (await this.getDb(siteId)).insertRecords(LINKS_TABLE, this.getLinkRows(fileId, links));
+            const db = await this.getDb(siteId);
+            await db.executeTogether(this.getLinkRows(fileId, links).map((row) => db.getSqlInsertQuery(LINKS_TABLE, row)));
         }
     }
 
@@ -206,7 +207,7 @@ export class CoreFilepoolStore {
     }
 
     async getFileLinks(siteId: string, fileId: string): Promise<CoreFilepoolLinksRecord[]> {
-        return (await this.getDb(siteId)).getRecords(LINKS_TABLE, { fileId });
+        return this.getLinks(siteId, { fileId });
     }
 
     async getComponentFiles(
@@ -214,7 +215,15 @@ export class CoreFilepoolStore {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CoreFilepoolLinksRecord[]> {
-        return (await this.getDb(siteId)).getRecords(LINKS_TABLE, { component, componentId: fixComponentId(componentId) });
+        return this.getLinks(siteId, { component, componentId: fixComponentId(componentId) });
+    }
+
+    private async getLinks(siteId: string, conditions: SQLiteDBConditions): Promise<CoreFilepoolLinksRecord[]> {
+        const db = await this.getDb(siteId);
+        const [where, params] = db.whereClause(conditions);
+        const [{ rows }] = await db.executeTogether([[`SELECT * FROM ${LINKS_TABLE} WHERE ${where}`, params]]);
+
+        return Array.from({ length: rows.length }, (_, index) => rows.item(index) as unknown as CoreFilepoolLinksRecord);
     }
 
     /** Who uses the files that several use. */
