@@ -108,6 +108,9 @@ test('a page plays without a network as soon as it is downloaded, although nobod
     await offerServices(app);
     await app.reload();
     await logInAs(app, site);
+    // Something else of the course was open, and so was the course.
+    await openActivity(app, site, 'A choice');
+    await expect.poll(() => site.control.calls()).toContain('core_block_get_course_blocks');
     await appIsKept(app);
     await app.evaluate(async (moduleId) => {
         const courses = findService<CoreCourseProvider>('getSectionsModules');

@@ -46,6 +46,8 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
     component: string;
     extra?: string;
     onProgress?: CoreFilepoolPackageProgressListener;
+    /** Has to be done with the files, once they are there, before the package counts as downloaded. Must not fail. */
+    getReady?(): Promise<unknown>;
 }
 
 /** Downloads whole lists of files, and keeps the status of those that are packages. */
@@ -173,6 +175,7 @@ export class CoreFilepoolLists {
                     });
                 }),
             );
+            await list.getReady?.();
         } catch (error) {
             await this.packages.setPackagePreviousStatus(siteId, component, componentId);
             throw error;

@@ -126,14 +126,19 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             : new Set(packageFiles);
         const owner = { siteId, prefetch, component, componentId: module.id };
         const list = { ...owner, files: [...wanted], dirPath };
+        const getReady = () =>
+            dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId);
         await Promise.all([
             dirPath && fileLists.downloadOrPrefetchFiles({ ...owner, files: introFiles }),
             // What lacks some does not count as downloaded.
             wanted.size < packageFiles.length
                 ? fileLists.downloadOrPrefetchFiles(list)
-                : fileLists.downloadOrPrefetchPackage(list),
+                : fileLists.downloadOrPrefetchPackage({ ...list, getReady: isUnasked ? undefined : getReady }),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
-        await (dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId));
+        if (isUnasked) {
+            // Who has opened it wants to see it now.
+            void this.utils.ignoreErrors(getReady());
+        }
     }
 }
