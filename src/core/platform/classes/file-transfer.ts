@@ -284,14 +284,18 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                 block.push(value);
                 blockLength += value.length;
             }
-            if (done && !isBroken && !part.length) {
-                await checkWhole(new Blob(block));
-            }
-            if (blockLength >= blockSize || (done && blockLength)) {
-                await writer.write(new Blob(block));
-                part.length += blockLength;
-                block = [];
-                blockLength = 0;
+            const isWhole = done && !isBroken && !part.length;
+            if (isWhole || blockLength >= blockSize || (done && blockLength)) {
+                const content = new Blob(block);
+                if (isWhole) {
+                    await checkWhole(content);
+                }
+                if (blockLength) {
+                    await writer.write(content);
+                    part.length += blockLength;
+                    block = [];
+                    blockLength = 0;
+                }
             }
             if (signal.aborted) {
                 throw signal.reason;
