@@ -171,28 +171,6 @@ describe('SQLiteDB', () => {
         expect(results[4].rows.item(1)).toEqual({ title: 'b' });
     });
 
-    it('does together what comes together, and lets nobody suffer from what another has asked', async () => {
-        const runs = vi.spyOn(MemoryDatabases.prototype, 'run');
-        const insert = (title: string) => db.executeTogether([db.getSqlInsertQuery('notes', { title })]);
-        const find = (title: string) => db.executeTogether(['SELECT 1', ['SELECT size FROM notes WHERE title = ?', [title]]]);
-        const [, , , found, refused, other] = await Promise.allSettled([
-            insert('a'),
-            insert('b'),
-            insert('c'),
-            find('b'),
-            db.executeTogether([['INSERT INTO notes (nothing) VALUES (1)']]),
-            insert('d'),
-        ]);
-        expect(found).toMatchObject({ status: 'fulfilled', value: [expect.anything(), { rows: { length: 1 } }] });
-        expect([refused.status, other.status]).toEqual(['rejected', 'fulfilled']);
-        expect(await db.countRecords('notes')).toBe(4);
-
-        runs.mockClear();
-        await Promise.all(Array.from({ length: 100 }, (_, index) => insert(`e${index}`)));
-        expect(runs).toHaveBeenCalledTimes(2);
-        runs.mockRestore();
-    });
-
     it('takes thousands of rows at once, and nothing but a list', async () => {
         const notes = (name: string) => Array.from({ length: 5000 }, (_, index) => ({ title: `${name} ${index}` }));
         await db.insertRecords('notes', notes('Note'));

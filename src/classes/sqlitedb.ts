@@ -16,12 +16,6 @@ export interface SQLiteDBResultSet<T = SQLiteDBRecord> {
     insertId: number;
 }
 
-/** Statements that belong together, and who waits for them. */
-interface StatementPart {
-    statements: readonly SQLiteDBStatement[];
-    answer: PromiseWithResolvers<SQLiteDBResultSet[]>;
-}
-
 function readRecord(columns: readonly string[], values: readonly unknown[], row: number): unknown {
     const record: Record<string, unknown> = {};
     const start = row * columns.length;
@@ -53,8 +47,6 @@ export class SQLiteDB extends SQLiteQueries {
     protected db!: DeviceDatabases;
     /** Why tables must not be used, by what finds their names. */
     private refusedTables?: Map<RegExp, string>;
-    /** What waits for the next run of `executeTogether`, while one is under way. */
-    private together?: StatementPart[];
 
     constructor(
         readonly name: string,
@@ -101,42 +93,6 @@ export class SQLiteDB extends SQLiteQueries {
         const results = await this.db.run(this.name, pairs);
 
         return results.map((result) => toResultSet(result));
-    }
-
-    /**
-     * As `executeBatch`, in one transaction with all that is asked in this way while the last one is under way: for small things that
-     * come by the hundred, since each question takes its time. What is asked in another way may overtake it.
-     */
-    executeTogether(statements: readonly SQLiteDBStatement[]): Promise<SQLiteDBResultSet[]> {
-        const answer = Promise.withResolvers<SQLiteDBResultSet[]>();
-        const isUnderWay = !!this.together;
-        this.together ??= [];
-        this.together.push({ statements, answer });
-        if (!isUnderWay) {
-            void this.runTogether();
-        }
-
-        return answer.promise;
-    }
-
-    private async runTogether(): Promise<void> {
-        while (this.together?.length) {
-            const parts = this.together;
-            this.together = [];
-            try {
-                const results = await this.executeBatch(parts.flatMap((part) => part.statements));
-                let start = 0;
-                for (const { statements, answer } of parts) {
-                    answer.resolve(results.slice(start, (start += statements.length)));
-                }
-            } catch {
-                // None has taken effect, and the others must not suffer from the one that is at fault.
-                await Promise.all(
-                    parts.map(({ statements, answer }) => this.executeBatch(statements).then(answer.resolve, answer.reject)),
-                );
-            }
-        }
-        this.together = undefined;
     }
 
     /** Makes every statement fail that names one of these tables. */

@@ -3,6 +3,7 @@ import SparkMD5 from 'spark-md5';
 import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreError } from '@classes/error';
+import { executeTogether } from '@classes/joint-statements';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -148,7 +149,7 @@ export class CoreFilepoolPackages {
                 extra: extra ?? current?.extra,
             };
             // A course has hundreds.
-            await db.executeTogether([db.getSqlInsertQuery(PACKAGES_TABLE, entry)]);
+            await executeTogether(db, [db.getSqlInsertQuery(PACKAGES_TABLE, entry)]);
         }
         this.triggerPackageStatusChanged(siteId, status, component, componentId);
     }
@@ -192,7 +193,7 @@ export class CoreFilepoolPackages {
     async clearAllPackagesStatus(siteId: string): Promise<void> {
         const db = await this.store.getDb(siteId);
         const entries = await db.getAllRecords<CoreFilepoolPackageEntry>(PACKAGES_TABLE);
-        await db.executeTogether([`DELETE FROM ${PACKAGES_TABLE}`]);
+        await executeTogether(db, [`DELETE FROM ${PACKAGES_TABLE}`]);
         for (const { component, componentId } of entries) {
             this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }

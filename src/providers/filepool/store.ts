@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { SQLiteDB, SQLiteDBConditions } from '@classes/sqlitedb';
+import { executeTogether } from '@classes/joint-statements';
+import { SQLiteDB, SQLiteDBConditions, SQLiteDBValue } from '@classes/sqlitedb';
 import { CoreError } from '@classes/error';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
@@ -132,16 +133,14 @@ export class CoreFilepoolStore {
     }
 
     async forgetFile(siteId: string, fileId: string): Promise<void> {
-        await (
-            await this.getDb(siteId)
-        ).executeTogether([
+        await executeTogether(await this.getDb(siteId), [
             [`DELETE FROM ${FILES_TABLE} WHERE fileId = ?`, [fileId]],
             [`DELETE FROM ${LINKS_TABLE} WHERE fileId = ?`, [fileId]],
         ]);
     }
 
     async clearFilepool(siteId: string): Promise<void> {
-        await (await this.getDb(siteId)).executeTogether([`DELETE FROM ${FILES_TABLE}`, `DELETE FROM ${LINKS_TABLE}`]);
+        await executeTogether(await this.getDb(siteId), [`DELETE FROM ${FILES_TABLE}`, `DELETE FROM ${LINKS_TABLE}`]);
     }
 
     async invalidateFile(siteId: string, fileId: string): Promise<void> {
@@ -194,7 +193,10 @@ export class CoreFilepoolStore {
     async addFileLinks(siteId: string, fileId: string, links: CoreFilepoolComponentLink[]): Promise<void> {
         if (links.length) {
             const db = await this.getDb(siteId);
-            await db.executeTogether(this.getLinkRows(fileId, links).map((row) => db.getSqlInsertQuery(LINKS_TABLE, row)));
+            await executeTogether(
+                db,
+                this.getLinkRows(fileId, links).map((row) => db.getSqlInsertQuery(LINKS_TABLE, row)),
+            );
         }
     }
 
@@ -219,11 +221,16 @@ export class CoreFilepoolStore {
     }
 
     private async getLinks(siteId: string, conditions: SQLiteDBConditions): Promise<CoreFilepoolLinksRecord[]> {
-        const db = await this.getDb(siteId);
-        const [where, params] = db.whereClause(conditions);
-        const [{ rows }] = await db.executeTogether([[`SELECT * FROM ${LINKS_TABLE} WHERE ${where}`, params]]);
+        const [where, params] = (await this.getDb(siteId)).whereClause(conditions);
 
-        return Array.from({ length: rows.length }, (_, index) => rows.item(index) as unknown as CoreFilepoolLinksRecord);
+        return this.read(siteId, `SELECT * FROM ${LINKS_TABLE} WHERE ${where}`, params);
+    }
+
+    /** For what is asked of each activity of a course, or of each of its files. */
+    private async read<Row>(siteId: string, sql: string, params: SQLiteDBValue[]): Promise<Row[]> {
+        const [{ rows }] = await executeTogether(await this.getDb(siteId), [[sql, params]]);
+
+        return Array.from({ length: rows.length }, (_, index) => rows.item(index) as Row);
     }
 
     /** Who uses the files that several use. */
@@ -240,10 +247,11 @@ export class CoreFilepoolStore {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CoreFilepoolFileEntry[]> {
-        return (await this.getDb(siteId)).getRecordsSelect(
-            FILES_TABLE,
-            `fileId IN (SELECT fileId FROM ${LINKS_TABLE} WHERE component = ? AND componentId = ?)`,
-            [component, fixComponentId(componentId)],
-        );
+        const ids = `SELECT fileId FROM ${LINKS_TABLE} WHERE component = ? AND componentId = ?`;
+
+        return this.read(siteId, `SELECT * FROM ${FILES_TABLE} WHERE fileId IN (${ids})`, [
+            component,
+            fixComponentId(componentId),
+        ]);
     }
 }

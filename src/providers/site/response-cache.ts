@@ -206,7 +206,10 @@ export class CoreSiteResponseCache {
         const conditions = { ...(component !== undefined && { component }), ...(componentId !== undefined && { componentId }) };
         const [where, params] = this.db.whereClause(conditions);
 
-        return (await this.db.getFieldSql<number | null>(`SELECT SUM(length(data)) FROM ${TABLE} WHERE ${where}`, params)) ?? 0;
+        // Its bytes are known without reading a text.
+        const sql = `SELECT SUM(octet_length(data)) FROM ${TABLE} WHERE ${where}`;
+
+        return (await this.db.getFieldSql<number | null>(sql, params)) ?? 0;
     }
 
     async deleteComponents(owners: readonly CoreSiteAnswerOwner[]): Promise<void> {
