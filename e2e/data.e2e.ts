@@ -5,6 +5,7 @@ import { offerServices } from './services.ts';
 import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 interface Filepool {
+    addFilesToQueue: unknown;
     getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
 }
 
