@@ -433,6 +433,15 @@ describe('The screens of quizzes', () => {
             expect(await isWaiting(quizId)).toBe(false);
         });
 
+        it('with its page, if the site did not take it before', async () => {
+            tests.site.control.fail('error500', 'mod_quiz_process_attempt');
+            const { element, quizId } = await show();
+            const choice = await vi.waitUntil(() => element.querySelector<HTMLInputElement>('input[type=radio]'));
+            expect(choice!.checked).toBe(true);
+            await vi.waitUntil(async () => !(await isWaiting(quizId)));
+            expect(tests.site.control.calls()).toContain('mod_quiz_save_attempt');
+        });
+
         it('while they cannot show it', async () => {
             tests.site.control.fail('error500', 'mod_quiz_get_attempt_data');
             const { element, quizId } = await show();

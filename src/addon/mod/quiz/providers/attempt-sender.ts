@@ -342,6 +342,18 @@ export class AddonModQuizAttemptSender {
         });
     }
 
+    /** Whether the site has all that was left of an attempt but for files, and these belong to questions that are about to be shown. */
+    async lacksOnlyFiles(
+        attemptId: number,
+        questions: readonly AddonModQuizQuestionWSData[],
+        owner: CoreQuestionOwner,
+    ): Promise<boolean> {
+        const answers = this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(attemptId, owner.siteId));
+        const left = await this.findLeft(attemptId, questions, owner);
+
+        return left.length > 0 && left.length === answers.size && left.every(({ isOnSite }) => isOnSite);
+    }
+
     /** The questions of an attempt, as far as the device has them. */
     async readKnownQuestions(row: Row, siteId: string): Promise<AddonModQuizQuestionWSData[]> {
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };

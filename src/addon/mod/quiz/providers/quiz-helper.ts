@@ -279,13 +279,17 @@ export class AddonModQuizHelperProvider {
 
             return attempt;
         }
+        const waiting = await this.offlineAttempts.getAttemptById(attempt.id, siteId).catch(() => undefined);
+        if (!offline && waiting && !this.quizzes.isNavigationSequential(quiz)) {
+            // What was left of an attempt that is made online belongs to the page that was on screen.
+            attempt.currentpage = waiting.currentpage;
+        }
         const page = await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, options);
         if (!offline) {
             preflight.page = page;
 
             return attempt;
         }
-        const waiting = await this.offlineAttempts.getAttemptById(attempt.id, siteId).catch(() => undefined);
         if (!waiting) {
             // The site has all that was answered before, even if the app was stopped before it could forget that.
             await this.offlineAttempts.removeAnswers(attempt.id, siteId);

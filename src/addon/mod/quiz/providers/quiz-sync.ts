@@ -144,17 +144,18 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const end = this.sender.leaveFiles(quizId, siteId);
         try {
             await this.syncActivity(quizId, siteId);
+
+            return true;
         } catch (error) {
-            if (!(error instanceof AddonModQuizFilesLeft)) {
-                return false;
-            }
-            const place = { component: this.itemComponent, itemId: quizId, activityId: quizId };
-            await this.heldWork.release(place, siteId);
+            return error instanceof AddonModQuizFilesLeft;
         } finally {
             end();
         }
+    }
 
-        return true;
+    /** Takes back what was said of files that did not get through: the page of their attempt brings them from now on. */
+    async takeOver(quizId: number, siteId: string): Promise<void> {
+        await this.heldWork.release({ component: this.itemComponent, itemId: quizId, activityId: quizId }, siteId);
     }
 
     hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {

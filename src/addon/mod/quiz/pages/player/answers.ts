@@ -20,7 +20,7 @@ import { AddonModQuizEndings } from '../../providers/endings';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
-import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import type { AddonModQuizAttemptPage, AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizKeptAnswers, AddonModQuizUnkept } from './kept-answers';
@@ -130,6 +130,11 @@ export class AddonModQuizAnswers {
     private wasRefused = false;
 
     constructor(private readonly shown: AddonModQuizShown) {}
+
+    /** Whether a page could bring all that was left of the attempt, since only files are missing. */
+    lacksOnlyFiles({ questions }: AddonModQuizAttemptPage): Promise<boolean> {
+        return this.sender.lacksOnlyFiles(this.shown.play()!.attempt.id, questions, this.getOwner());
+    }
 
     /** Puts what the device still has of questions into them, before they are shown. From then on the page brings it to the site. */
     async takeUp(questions: readonly AddonModQuizQuestionWSData[]): Promise<void> {

@@ -291,14 +291,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
-            const left = play.offline ? undefined : await this.sendLeft();
-            const place = this.isSequential() ? attempt.currentpage : (left ?? attempt.currentpage);
+            const isCurrent = play.offline || !(await this.sendLeft(page));
             const [{ endtime }] = await Promise.all([
                 access,
-                page && left === undefined
-                    ? this.showPage(place, page)
+                page && isCurrent
+                    ? this.showPage(attempt.currentpage, page)
                     : this.canReturn()
-                      ? this.loadPage(place)
+                      ? this.loadPage(attempt.currentpage)
                       : this.loadSummary(),
             ]);
             if (this.canReturn()) {
@@ -431,19 +430,26 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
      * Sends what the site did not get before the app was closed: another device may have newer answers. What is left then comes back with
      * its page.
      *
-     * @return The page of this attempt on which that was written; nothing if there was none.
+     * @param page The page to go on with, if it was read already.
+     * @return Whether that may have changed meanwhile.
      */
-    private async sendLeft(): Promise<number | undefined> {
-        const [left] = await this.sync.outbox.getItemRows(this.quizId(), this.siteId);
+    private async sendLeft(page?: AddonModQuizAttemptPage): Promise<boolean> {
+        if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
+            return false;
+        }
+        await this.sync.takeOver(this.quizId(), this.siteId);
+        if (page && (await this.answers.lacksOnlyFiles(page))) {
+            return false;
+        }
         // One request may get lost.
-        for (let tries = 0, isThere = !left; !isThere && tries < LEFT_TRIES; tries++) {
+        for (let tries = 0, isThere = false; !isThere && tries < LEFT_TRIES; tries++) {
             this.letGo();
             isThere = await this.sync.sendWords(this.quizId(), this.siteId);
             this.editing = this.screen.hold(() => this.sync.startEditing(this.quizId(), this.siteId));
             await this.editing.ready;
         }
 
-        return left?.id === this.play()!.attempt.id ? left.currentpage : undefined;
+        return true;
     }
 
     /** Goes on with what the site has made of the attempt meanwhile. Gives whether there is anything left to do. Never fails. */
