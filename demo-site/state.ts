@@ -221,8 +221,8 @@ export class SiteState {
     readonly categories = new Map<number, Category>();
     readonly courses = new Map<number, Course>();
     readonly modules = new Map<number, Module>();
-    /** Who is in which course: by `user:course`. */
-    private readonly memberships = new Map<string, Enrolment>();
+    /** Who is in which course. There are thousands, and most answers of the site ask for those of one user or course. */
+    private readonly enrolments = { byUser: new Map<number, Enrolment[]>(), byCourse: new Map<number, Enrolment[]>() };
     /** The blocks of everybody's dashboard. */
     readonly dashboard: Block[] = [];
     /** By area, then by path and name. */
@@ -395,27 +395,39 @@ export class SiteState {
     }
 
     coursesOf(userId: number): Course[] {
-        return [...this.memberships.values()]
-            .filter((entry) => entry.user === userId)
-            .map((entry) => this.courses.get(entry.course)!);
+        return (this.enrolments.byUser.get(userId) ?? []).map((entry) => this.courses.get(entry.course)!);
     }
 
     membersOf(courseId: number): Enrolment[] {
-        return [...this.memberships.values()].filter((entry) => entry.course === courseId);
+        return [...(this.enrolments.byCourse.get(courseId) ?? [])];
     }
 
     enrolment(userId: number, courseId: number): Enrolment | undefined {
-        return this.memberships.get(`${userId}:${courseId}`);
+        return this.enrolments.byUser.get(userId)?.find((entry) => entry.course === courseId);
     }
 
     enrol(userId: number, courseId: number, role: Enrolment['role'] = 'student', lastaccess = 0): void {
         if (!this.enrolment(userId, courseId)) {
-            this.memberships.set(`${userId}:${courseId}`, { user: userId, course: courseId, role, lastaccess });
+            const entry = { user: userId, course: courseId, role, lastaccess };
+            const { byUser, byCourse } = this.enrolments;
+            for (const [index, id] of [
+                [byUser, userId],
+                [byCourse, courseId],
+            ] as const) {
+                const entries = index.get(id);
+                if (entries) {
+                    entries.push(entry);
+                } else {
+                    index.set(id, [entry]);
+                }
+            }
         }
     }
 
     unenrol(userId: number, courseId: number): void {
-        this.memberships.delete(`${userId}:${courseId}`);
+        const { byUser, byCourse } = this.enrolments;
+        byUser.set(userId, byUser.get(userId)?.filter(({ course }) => course !== courseId) ?? []);
+        byCourse.set(courseId, byCourse.get(courseId)?.filter(({ user }) => user !== userId) ?? []);
     }
 
     /** Whether the user sees hidden things and may change the course. */
