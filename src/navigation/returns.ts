@@ -57,10 +57,11 @@ export class CoreReturns {
             return;
         }
         const { reader } = screen;
-        const sinceMade = Date.now() - (this.screens.get(screen) ?? 0);
+        const madeAt = this.screens.get(screen) ?? 0;
+        reader.want(rulings, madeAt);
         const hasOld = await Promise.all([
             site.invalidateOlder(reader.getAsked(), this.getLifetime()),
-            site.invalidateOlder(reader.getAsked(rulings), sinceMade),
+            site.responseCache?.hasOlder(reader.getAsked(rulings), madeAt),
         ]).catch(() => []);
         if (hasOld.some(Boolean)) {
             await screen.renew();

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import type { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreSite } from '@providers/site';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { TestStackModule } from '@testing/stack';
 
@@ -11,6 +11,7 @@ import { AddonModChoiceModule } from './choice/choice.module';
 import { AddonModDataModule } from './data/data.module';
 import { AddonModForumModule } from './forum/forum.module';
 import { AddonModLessonModule } from './lesson/lesson.module';
+import { AddonModQuizProvider } from './quiz/providers/quiz';
 import { AddonModQuizModule } from './quiz/quiz.module';
 import { AddonModScormModule } from './scorm/scorm.module';
 
@@ -72,6 +73,25 @@ describe('Who opens an activity again', () => {
         const { element } = await open(name);
         await vi.waitFor(() => expect(element.textContent).toContain(message));
         expect(control.calls().filter((call) => call === method)).toHaveLength(2);
+    });
+
+    it('does not wait for what is asked anew when they go on at once', async () => {
+        const { control } = tests.site;
+        const method = 'mod_quiz_get_quiz_access_information';
+        const { fixture, module } = await open('A quiz');
+        await fixture.whenStable();
+        fixture.destroy();
+
+        control.forgetRequests();
+        control.fail('silence', method);
+        await open('A quiz');
+        await vi.waitUntil(() => control.calls().includes(method));
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        for (const readingStrategy of [undefined, CoreSitesReadingStrategy.PreferCache]) {
+            await quizzes.getQuizAccessInformation(Number(module.instance), { readingStrategy });
+        }
+        // Whoever waits in vain finds that it is.
+        expect(TestBed.inject(CoreSitesProvider).getCurrentSite()!.isSilent()).toBe(false);
     });
 
     it('can choose what a teacher has added to a choice, and sees what they have chosen elsewhere', async () => {

@@ -23,6 +23,8 @@ export class CoreSiteReader {
     private readonly asked = new Map<string, CoreSiteAskedAnswer>();
     /** What the site said that is stored nowhere, so that it need not be asked again. */
     private readonly answers = new Map<string, Promise<CoreSiteAnswer>>();
+    /** Functions of which only what was stored since a time will do, in milliseconds. */
+    private wanted: { methods: readonly string[]; since: number } = { methods: [], since: 0 };
     private isGone = false;
 
     /** On whose behalf the running code asks; nobody's for background work. */
@@ -53,6 +55,18 @@ export class CoreSiteReader {
     /** What its calls are stored under: all, or those of some functions. */
     getAsked(methods?: readonly string[]): string[] {
         return [...this.asked].flatMap(([cacheId, { method = '' }]) => ((methods?.includes(method) ?? true) ? cacheId : []));
+    }
+
+    /** Has what some functions say asked for anew when it is taken over, unless it was stored since a time. Nobody else waits for that. */
+    want(methods: readonly string[], since: number): void {
+        this.wanted = { methods, since };
+    }
+
+    /** How long ago an answer that is taken over may have been stored, in milliseconds. */
+    getLifetime(method: string): number {
+        const { methods, since } = this.wanted;
+
+        return methods.includes(method) ? Date.now() - since : Infinity;
     }
 
     /** The calls whose answers are stored under some keys. */

@@ -49,8 +49,8 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
     /** As the caller gave them, with the settings added. */
     originalData: object;
     startTime: number;
-    /** Whether what is stored will do, however old, as long as nothing has made it so. */
-    isRepeated: boolean;
+    /** For a screen that takes over what is stored: how old that may be, in milliseconds, as long as nothing has made it so. */
+    takenOver?: number;
 }
 
 /** A call on its way, which equal ones join. */
@@ -60,6 +60,8 @@ interface OngoingRequest {
     answer: Promise<CoreSiteAnswer>;
     preSets: CoreSiteRequestPreSets;
     isShared: boolean;
+    /** Whether only a screen that shows an older answer wants it: for others, that one may still do. */
+    isQuiet: boolean;
     /** Whether it asks anew for what was made old a moment ago. */
     isRefresh: boolean;
     /** What has happened to the stored answer meanwhile. */
@@ -132,13 +134,13 @@ export class CoreSiteRequests {
             if (known) {
                 return (await known).copy<T>(true, request.preSets.shape);
             }
-            request.isRepeated = true;
+            request.takenOver = reading.reader.getLifetime(method);
             request.preSets = { ...request.preSets, getFromCache: true, omitExpires: true };
         }
         const { preSets } = request;
 
         // Whoever wants only what is stored does not wait for the site.
-        const running = preSets.getFromCache && !preSets.forceOffline ? this.findOngoing(request.cacheId) : undefined;
+        const running = preSets.getFromCache && !preSets.forceOffline ? this.findOngoing(request) : undefined;
         if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
             reading?.reader.note(request.cacheId, { ...preSets, method });
@@ -190,8 +192,11 @@ export class CoreSiteRequests {
     }
 
     /** The latest of equal calls, if its answer will not be old when it comes. */
-    private findOngoing(cacheId: string): OngoingRequest | undefined {
-        const latest = [...this.ongoing].findLast((ongoing) => ongoing.cacheId === cacheId && ongoing.age === 'current');
+    private findOngoing({ cacheId, takenOver }: PreparedRequest): OngoingRequest | undefined {
+        const latest = [...this.ongoing].findLast(
+            (ongoing) =>
+                ongoing.cacheId === cacheId && ongoing.age === 'current' && (!ongoing.isQuiet || takenOver !== undefined),
+        );
         if (latest && this.silence.hasLost(this.site.getURL(), latest.startTime)) {
             // Should its answer come all the same, it must not take the place of a newer one.
             latest.age = 'invalidated';
@@ -289,7 +294,6 @@ export class CoreSiteRequests {
             cacheId: getCacheId(method, converted, stringify),
             oldCacheId: () => getCacheId(method, originalData, stringify),
             startTime: performance.now(),
-            isRepeated: false,
             wsPreSets: {
                 siteUrl: this.site.getURL(),
                 wsToken: this.site.getToken(),
@@ -310,6 +314,7 @@ export class CoreSiteRequests {
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,
+            isQuiet: Number.isFinite(request.takenOver),
             isRefresh: this.isRefresh(preSets.cacheKey ?? ''),
             age: 'current',
         };
@@ -343,11 +348,11 @@ export class CoreSiteRequests {
             return undefined;
         }
         const anyAge = omitExpires || forceOffline || !this.app.isOnline();
-        const isStored = request.isRepeated && !forceOffline && this.app.isOnline();
+        const takenOver = forceOffline || !this.app.isOnline() ? undefined : request.takenOver;
         const delay = request.preSets.lifetime ?? this.site.getExpirationDelay(updateFrequency);
         // Who loads the app again wants to see what is new.
         const usualLifetime = this.wasReloaded ? Math.min(delay, performance.now()) : delay;
-        const lifetime = isStored ? Infinity : anyAge ? undefined : usualLifetime;
+        const lifetime = takenOver ?? (anyAge ? undefined : usualLifetime);
 
         return this.site.responseCache?.get(request, { byKey: getCacheUsingCacheKey, lifetime }).catch((error) => {
             this.logger.error('Cannot read the stored answers', error);

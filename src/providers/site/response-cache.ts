@@ -202,6 +202,17 @@ export class CoreSiteResponseCache {
         return rows.length > 0;
     }
 
+    /** Whether any of them was stored before a time, in milliseconds. */
+    async hasOlder(cacheIds: readonly string[], time: number): Promise<boolean> {
+        const ids = cacheIds.map(() => '?').join();
+        const where = `id IN (${ids}) AND ABS(expirationTime) < ?`;
+
+        return !!(await this.db.getFieldSql<number>(`SELECT EXISTS (SELECT 1 FROM ${TABLE} WHERE ${where})`, [
+            ...cacheIds,
+            time,
+        ]));
+    }
+
     async getSize(component?: string, componentId?: number): Promise<number> {
         const conditions = { ...(component !== undefined && { component }), ...(componentId !== undefined && { componentId }) };
         const [where, params] = this.db.whereClause(conditions);
