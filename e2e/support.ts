@@ -350,7 +350,7 @@ export async function documentArrives(context: BrowserContext, name: string): Pr
 }
 
 /**
- * To fetch the whole app for later takes the machine as long as a short flow. So the service worker does that when a flow wants it
+ * To fetch the whole app for later takes the machine some seconds. So the service worker does that when a flow wants it
  * (`appIsKept`), and not some seconds after each start.
  */
 async function keepAppOnDemand(context: BrowserContext): Promise<void> {
