@@ -138,7 +138,14 @@ export class AddonModQuizAnswers {
 
     /** Puts what the device still has of questions into them, before they are shown. From then on the page brings it to the site. */
     async takeUp(questions: readonly AddonModQuizQuestionWSData[]): Promise<void> {
-        this.left = await this.sender.findLeft(this.shown.play()!.attempt.id, questions, this.getOwner());
+        const { attempt, siteId } = this.shown.play()!;
+        const found = await this.sender.findLeft(attempt.id, questions, this.getOwner());
+        const isThere = ({ answers, isOnSite }: AddonModQuizLeftAnswer) =>
+            isOnSite && answers['attachments_offline'] === undefined;
+        // Nothing else would do so, and people would be told later that it was not taken.
+        const arrived = found.filter(isThere).map(({ question }) => question.slot);
+        await (arrived.length && this.offline.forgetAnswers(attempt.id, arrived, siteId));
+        this.left = found.filter((left) => !isThere(left));
         for (const { answers, isOnSite, question } of this.left) {
             const { attachments_offline: files, ...words } = answers;
             // The page has a check and an area for files of its own.
@@ -203,6 +210,14 @@ export class AddonModQuizAnswers {
 
     /** Hands the page in. Gives whether all of it went along. */
     async handIn(how?: AddonModQuizHandIn): Promise<boolean> {
+        if (this.left.length && !how?.timeUp) {
+            // Until their questions are there, files that were left on the device would stay there.
+            await this.shown
+                .list()
+                ?.complete()
+                .catch(() => undefined);
+            this.noteReady();
+        }
         const play = this.shown.play()!;
         const form = this.shown.form();
         const send = (answers: CoreQuestionAnswers) => this.quizzes.processAttempt(play, answers, how);
