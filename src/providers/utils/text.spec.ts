@@ -5,6 +5,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { CoreTextUtilsProvider } from './text';
+import { unserialize } from './unserialize';
 
 describe('CoreTextUtilsProvider', () => {
     let utils: CoreTextUtilsProvider;
@@ -245,7 +246,7 @@ describe('CoreTextUtilsProvider', () => {
         ])('reads %s', (text, value) => {
             const report = vi.fn();
 
-            expect(utils.unserialize(text, report)).toEqual(value);
+            expect(unserialize(text, report)).toEqual(value);
             expect(report).not.toHaveBeenCalled();
         });
 
@@ -258,7 +259,7 @@ describe('CoreTextUtilsProvider', () => {
         ])('reads what it can of %s', (text, value, problem) => {
             const report = vi.fn();
 
-            expect(utils.unserialize(text, report)).toEqual(value);
+            expect(unserialize(text, report)).toEqual(value);
             expect(report.mock.calls[0]?.[0]).toBe(problem);
         });
     });

@@ -13,10 +13,8 @@ import { convertToElement } from './dom-html';
 import { DISABLED_FEATURES_COMPAT_REGEXPS } from './feature-names';
 import * as siteText from './site-text';
 import { concatenatePaths, decodeUriPart, escapeForRegex, roundToDecimals, writeNumber } from './text-functions';
-import { CoreUnserializedValue, unserialize } from './unserialize';
 
 export type { CoreDraftfileUrls, CoreTextFile } from './site-text';
-export type { CoreUnserializedValue } from './unserialize';
 
 const SIZE_UNITS = ['core.sizeb', 'core.sizekb', 'core.sizemb', 'core.sizegb', 'core.sizetb'];
 
@@ -229,11 +227,6 @@ export class CoreTextUtilsProvider {
 
     stripUnicode(text: string): string {
         return text.replace(/[\uD800-\uDFFF]/g, '');
-    }
-
-    /** Reads a text in PHP's serialisation format. Never fails; the callback hears of each problem. */
-    unserialize(data: unknown, logErrorFn?: (message: string) => void): CoreUnserializedValue {
-        return unserialize(data, logErrorFn);
     }
 
     // HTML.
