@@ -5,8 +5,7 @@ import { offerServices } from './services.ts';
 import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 interface Filepool {
-    addFilesToQueue: unknown;
-    getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
+    getFileStateByUrl(file: { siteId: string; url: string; timemodified: number }): Promise<string>;
 }
 
 const PLANTS = 'Plants of the shore';
@@ -319,17 +318,15 @@ test('a downloaded database can be read without a network', async ({ app, site, 
     };
     const pictures = entries.flatMap(({ contents }) => contents.flatMap(({ files }) => files));
     const isThere = () =>
-        app.evaluate(
-            async (files) =>
-                (
-                    await Promise.all(
-                        files.map(({ fileurl, timemodified }) =>
-                            findService<Filepool>('addFilesToQueue').getFileStateByUrl(undefined, fileurl, timemodified),
-                        ),
-                    )
-                ).every((state) => state === 'downloaded'),
-            pictures,
-        );
+        app.evaluate(async (files) => {
+            const siteId = findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId();
+            const filepool = findService<Filepool>('getFileStateByUrl');
+            const states = files.map(({ fileurl: url, timemodified }) =>
+                filepool.getFileStateByUrl({ siteId, url, timemodified }),
+            );
+
+            return (await Promise.all(states)).every((state) => state === 'downloaded');
+        }, pictures);
     await expect.poll(isThere, { timeout: 120_000 }).toBe(true);
     await goOffline(app);
     await list.getByRole('row').filter({ hasText: 'Sugar kelp' }).getByRole('button', { name: 'Show the entry' }).click();
