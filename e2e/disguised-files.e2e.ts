@@ -7,8 +7,7 @@ import { offerServices } from './services.ts';
 import { expect, followLink, logInAs, openActivity, packagesPlay, test, type DemoAccount } from './support.ts';
 
 interface Filepool {
-    addFilesToQueue: unknown;
-    getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
+    getFileStateByUrl(file: { siteId: string; url: string }): Promise<string>;
 }
 
 test.use(packagesPlay);
@@ -52,7 +51,12 @@ test('a package in a post brings no programs into those of the site', async ({ a
     // They are fetched one after the other.
     await expect
         .poll(
-            () => app.evaluate((url) => findService<Filepool>('addFilesToQueue').getFileStateByUrl(undefined, url, 0), picture),
+            () =>
+                app.evaluate((url) => {
+                    const siteId = findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId();
+
+                    return findService<Filepool>('getFileStateByUrl').getFileStateByUrl({ siteId, url });
+                }, picture),
             { intervals: [1000] },
         )
         .toBe('downloaded');
