@@ -1,4 +1,7 @@
 // 1,000 small files through the download queue, against fetching and writing them in a plain loop.
+import type { CoreFilepoolLists } from '@providers/filepool/lists';
+import type { CoreFilepoolStore } from '@providers/filepool/store';
+
 import { demoPassword } from '../demo-site/accounts.ts';
 import { startDemoSite } from '../demo-site/server.ts';
 import type { Benchmark, Sample } from './measure.ts';
@@ -17,9 +20,7 @@ interface Sites {
 }
 
 interface Filepool {
-    addFilesToQueue(siteId: string, files: SiteFile[], component: string, componentId: number): Promise<void>;
     removeFilesByComponent(siteId: string, component: string, componentId: number): Promise<void>;
-    getFilesByComponent(siteId: string, component: string, componentId: number): Promise<object[]>;
 }
 
 export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
@@ -31,7 +32,9 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
             const { injector } = (window as unknown as { appRef?: { injector: object } }).appRef ?? {};
             const records = (injector as { records: Map<unknown, { value: unknown }> } | undefined)?.records.values() ?? [];
 
-            return [...records].some((record) => typeof (record?.value as Partial<Filepool>)?.addFilesToQueue === 'function');
+            return [...records].some(
+                (record) => typeof (record?.value as Partial<CoreFilepoolLists>)?.downloadOrPrefetchFiles === 'function',
+            );
         });
 
         const samples = await page.evaluate(
@@ -44,7 +47,9 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
                         (record) => typeof (record?.value as Partial<T> | undefined)?.[operation] === 'function',
                     )?.value as T;
                 const sites = find<Sites>('newSite');
-                const pool = find<Filepool>('addFilesToQueue');
+                const lists = find<CoreFilepoolLists>('downloadOrPrefetchFiles');
+                const pool = find<Filepool>('removeFilesByComponent');
+                const store = find<CoreFilepoolStore>('getFilesByComponent');
 
                 const { token } = await sites.getUserToken(siteUrl, 'collector', password);
                 const siteId = await sites.newSite(siteUrl, token);
@@ -59,7 +64,7 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
                 // The first round warms both sides up.
                 for (let run = 0; run <= count; run++) {
                     const start = performance.now();
-                    await pool.addFilesToQueue(siteId, files, 'bench', 1);
+                    await lists.downloadOrPrefetchFiles({ siteId, files, prefetch: true, component: 'bench', componentId: 1 });
                     const middle = performance.now();
 
                     const root = await navigator.storage.getDirectory();
@@ -74,7 +79,7 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
                     }
                     const end = performance.now();
 
-                    if ((await pool.getFilesByComponent(siteId, 'bench', 1)).length !== urls.length) {
+                    if ((await store.getFilesByComponent(siteId, 'bench', 1)).length !== urls.length) {
                         throw new Error('Some files are missing.');
                     }
                     await pool.removeFilesByComponent(siteId, 'bench', 1);

@@ -1,3 +1,6 @@
+import type { CoreFilepoolLists } from '@providers/filepool/lists';
+import type { CoreFilepoolPackages } from '@providers/filepool/packages';
+
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
@@ -11,11 +14,8 @@ interface SiteFile {
 
 /** What is used of the file pool. The app lets programs that drive it reach its services. */
 interface Filepool {
-    addFilesToQueue: unknown;
-    prefetchPackage(siteId: string | undefined, files: SiteFile[], component: string, id: number): Promise<void>;
-    getPackageStatus(siteId: string | undefined, component: string, id: number): Promise<string>;
-    getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
-    getSrcByUrl(siteId: string | undefined, url: string): Promise<string>;
+    getFileStateByUrl(file: { siteId: string; url: string; timemodified: number }): Promise<string>;
+    getSrc(file: { siteId: string; url: string }): Promise<string>;
 }
 
 interface Sites {
@@ -35,20 +35,36 @@ const getStates = (page: Page, files: SiteFile[]) =>
         (list) =>
             Promise.all(
                 list.map(({ fileurl, timemodified }) =>
-                    findService<Filepool>('addFilesToQueue').getFileStateByUrl(undefined, fileurl, timemodified),
+                    findService<Filepool>('getFileStateByUrl').getFileStateByUrl({
+                        siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                        url: fileurl,
+                        timemodified,
+                    }),
                 ),
             ),
         files,
     );
 
 const getStatus = (page: Page) =>
-    page.evaluate(() => findService<Filepool>('addFilesToQueue').getPackageStatus(undefined, 'folder', 1));
+    page.evaluate(() =>
+        findService<CoreFilepoolPackages>('getPackageStatus').getPackageStatus(
+            findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+            'folder',
+            1,
+        ),
+    );
 
 const prefetch = (page: Page, files: SiteFile[]) =>
     page.evaluate(
         (list) =>
-            findService<Filepool>('addFilesToQueue')
-                .prefetchPackage(undefined, list, 'folder', 1)
+            findService<CoreFilepoolLists>('downloadOrPrefetchPackage')
+                .downloadOrPrefetchPackage({
+                    siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                    files: list,
+                    prefetch: true,
+                    component: 'folder',
+                    componentId: 1,
+                })
                 .then(
                     () => 'whole',
                     (error: Error) => error.message,
@@ -98,7 +114,10 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     await goOffline(app);
     const width = await app.evaluate(async (url) => {
         const image = new Image();
-        image.src = await findService<Filepool>('addFilesToQueue').getSrcByUrl(undefined, url);
+        image.src = await findService<Filepool>('getFileStateByUrl').getSrc({
+            siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+            url,
+        });
         await image.decode();
 
         return image.naturalWidth;
@@ -134,7 +153,10 @@ test('a picture whose address looks like that of a file does not take its place'
 
     const read = (address: string) =>
         app.evaluate(async (url) => {
-            const stored = await findService<Filepool>('addFilesToQueue').getSrcByUrl(undefined, url);
+            const stored = await findService<Filepool>('getFileStateByUrl').getSrc({
+                siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                url,
+            });
 
             return (await fetch(stored)).text();
         }, address);
