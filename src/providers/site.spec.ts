@@ -29,6 +29,9 @@ const infoWith = (...functions: string[]): CoreSiteInfo => ({
     functions: functions.map((name) => ({ name })),
 });
 
+/** Stands for a file that says why there is none. */
+const JSON_ANSWER = 299;
+
 describe('CoreSite', () => {
     let site: CoreSite;
     let call: ReturnType<typeof vi.fn<(method: string, data: Record<string, unknown>, preSets: CoreWSPreSets) => unknown>>;
@@ -887,6 +890,8 @@ describe('CoreSite', () => {
         ['has no more', 404, 404, 'key', true],
         ['says nothing about that a browser may read', 0, 200, 'key', true],
         ['is too busy for', 429, 200, 'key', true],
+        ['refuses, and says so in a file', 403, JSON_ANSWER, 'key', true],
+        ['refuses in a file, but gives for the token', JSON_ANSWER, 200, 'token', false],
     ])(
         'keeps the token out of the addresses of files after one that the site %s',
         async (_case, byKey, byToken, form, asksAgain) => {
@@ -894,7 +899,9 @@ describe('CoreSite', () => {
             const head = vi.spyOn(TestBed.inject(CoreWSProvider), 'performHead').mockImplementation(async (address) => {
                 const status = address.includes('/tokenpluginfile.php/key/') ? byKey : byToken;
 
-                return status === 200 ? ({ status } as never) : Promise.reject({ status });
+                const headers = new Headers({ 'Content-Type': status === JSON_ANSWER ? 'application/json' : 'image/png' });
+
+                return status >= 200 && status < 300 ? ({ headers, status: 200 } as never) : Promise.reject({ status });
             });
             site.setInfo({ ...infoWith(), userprivateaccesskey: 'key' });
             const fixed =

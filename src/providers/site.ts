@@ -706,7 +706,8 @@ export class CoreSite {
     private async tryTokenPluginFile(url: string): Promise<void> {
         const getStatus = (withAccessKey: boolean): Promise<number> =>
             this.ws.performHead(this.fixUrlOfFile(url, withAccessKey)).then(
-                ({ status }) => status,
+                // Some sites say so in place of a file that they refuse.
+                ({ headers, status }) => (headers.get('Content-Type')?.includes('json') ? 403 : status),
                 (error?: { status?: number }) => error?.status ?? 0,
             );
         const isGiven = (status: number): boolean => status >= 200 && status < 300;

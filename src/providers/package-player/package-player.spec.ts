@@ -149,12 +149,13 @@ describe('CorePackagePlayer', () => {
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'getSitesIds').mockResolvedValue(['1']);
         const player = TestBed.inject(CorePackagePlayer);
         vi.stubGlobal('navigator', { serviceWorker: {}, onLine: true });
-        let answer: MessageToApp = { type: 'failed', reason: 'No network' };
+        let isReady = (_origin: string) => false;
         const asked: string[] = [];
         // Plays the part of the players in hidden frames.
         vi.spyOn(document.body, 'append').mockImplementation((node) => {
             const frame = node as HTMLIFrameElement;
             const { origin } = new URL(frame.src);
+            const answer: MessageToApp = isReady(origin) ? { type: 'closed' } : { type: 'failed', reason: 'No network' };
             const source = { postMessage: (_start: unknown, _origin: string, [port]: MessagePort[]) => port.postMessage(answer) };
             Object.defineProperty(frame, 'contentWindow', { value: source });
             asked.push(origin);
@@ -169,9 +170,14 @@ describe('CorePackagePlayer', () => {
         await player.prepare({ id: 'b', siteId: '1' });
         expect(asked).toHaveLength(1);
 
-        answer = { type: 'closed' };
+        // One that never answers does not keep the others back.
+        const [silent] = asked.splice(0);
+        isReady = (origin) => origin !== silent;
         await player.prepareLeft();
         expect(new Set(asked.splice(0)).size).toBe(2);
+        isReady = () => true;
+        await player.prepareLeft();
+        expect(asked.splice(0)).toEqual([silent]);
         await player.prepareLeft();
         expect(asked).toEqual([]);
         vi.unstubAllGlobals();

@@ -24,6 +24,9 @@ export type { CorePackageFailure, CorePackageInterface, CorePackageStart, CorePl
 /** How long it takes until a player that did not get ready is tried again, in milliseconds. */
 const NEXT_TRY = 10_000;
 
+/** After so many players in a row that do not answer, hardly any will. */
+const MOST_SILENT = 3;
+
 /**
  * Plays stored packages and pages, which are the work of other people, on origins of their own: see
  * `src/player/README.md`. Screens use `<core-iframe>`, which does it by itself.
@@ -40,6 +43,8 @@ export class CorePackagePlayer {
     private readonly preparing = new CoreTurns();
     /** Runs while players do not answer. */
     private nextTry?: ReturnType<typeof setTimeout>;
+    /** When one last did not answer. */
+    private silentAt = -Infinity;
 
     constructor() {
         inject(DeviceNetwork)
@@ -101,8 +106,8 @@ export class CorePackagePlayer {
         }
         const place = this.getPlace(typeof played === 'string' ? await this.open(played) : played);
         await this.origins.add(place);
-        // Where one player does not answer, hardly any does, and nobody should wait for each of them.
-        if (!this.nextTry) {
+        // The line may be gone just then, and nobody should wait for each of them.
+        if (performance.now() - this.silentAt > NEXT_TRY) {
             await this.getReady(place);
         }
     }
@@ -119,9 +124,14 @@ export class CorePackagePlayer {
     async prepareLeft(wait = NEXT_TRY): Promise<void> {
         clearTimeout(this.nextTry);
         this.nextTry = undefined;
+        let silent = 0;
         for (const place of await this.origins.findUnready()) {
-            if (!this.app.isOnline() || !(await this.preparing.run('', () => this.getReady(place, wait)))) {
+            if (!this.app.isOnline() || silent === MOST_SILENT) {
                 return;
+            }
+            // Players may have moved since.
+            if (place.origin === getPlayerOrigin(place.name, location)) {
+                silent = (await this.preparing.run('', () => this.getReady(place, wait))) ? 0 : silent + 1;
             }
         }
     }
@@ -130,10 +140,12 @@ export class CorePackagePlayer {
         try {
             await runHiddenPlayer(place.origin, { name: place.name });
             await this.origins.noteReady(place);
+            this.silentAt = -Infinity;
 
             return true;
         } catch (error) {
             this.logger.warn('A package will not play without a network yet.', error);
+            this.silentAt = performance.now();
             this.nextTry ??= setTimeout(() => void this.prepareLeft(wait * 2), wait);
 
             return false;

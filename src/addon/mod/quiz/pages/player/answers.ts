@@ -142,9 +142,9 @@ export class AddonModQuizAnswers {
         const found = await this.sender.findLeft(attempt.id, questions, this.getOwner());
         const isThere = ({ answers, isOnSite }: AddonModQuizLeftAnswer) =>
             isOnSite && answers['attachments_offline'] === undefined;
-        // Nothing else would do so, and people would be told later that it was not taken.
+        // Nothing else would do so, and people would be told later that it was not taken. But the exam opens in any case.
         const arrived = found.filter(isThere).map(({ question }) => question.slot);
-        await (arrived.length && this.offline.forgetAnswers(attempt.id, arrived, siteId));
+        await (arrived.length && this.utils.ignoreErrors(this.offline.forgetAnswers(attempt.id, arrived, siteId)));
         this.left = found.filter((left) => !isThere(left));
         for (const { answers, isOnSite, question } of this.left) {
             const { attachments_offline: files, ...words } = answers;
