@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { DestroyRef, inject, Service } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { CoreAppSchema } from '@classes/schemas';
@@ -88,6 +88,8 @@ export class CoreCronDelegate {
             .onConnect()
             .subscribe(() => this.startNetworkHandlers());
         inject(Platform).resume.subscribe(() => this.catchUp());
+        // In tests, the work of one app must not go on in the next.
+        inject(DestroyRef).onDestroy(() => this.handlers.forEach((_handler, name) => this.stopHandler(name)));
 
         if (CoreAppProvider.isAutomated()) {
             Object.assign(window, { cronProvider: this });
