@@ -52,17 +52,15 @@ const findStored = (frame: Frame | Page) =>
         return found.filter(Boolean);
     });
 
-/** Looks without the app, until nothing is stored there. The page may leave while it is asked. */
-const expectNothingLeft = (context: BrowserContext, address: string) =>
-    expect(async () => {
-        const visitor = await context.newPage();
-        try {
-            await visitor.goto(address);
-            expect(await findStored(visitor)).toEqual([]);
-        } finally {
-            await visitor.close();
-        }
+/** Looks without the app, until nothing is stored there. The page may leave while it is asked, and can't be closed while it does. */
+async function expectNothingLeft(context: BrowserContext, address: string): Promise<void> {
+    const visitor = await context.newPage();
+    await expect(async () => {
+        await visitor.goto(address);
+        expect(await findStored(visitor)).toEqual([]);
+        await visitor.goto('about:blank');
     }).toPass();
+}
 
 test.use(packagesPlay);
 
