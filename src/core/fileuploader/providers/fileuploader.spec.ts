@@ -333,7 +333,7 @@ describe('CoreFileUploaderProvider', () => {
                 ['error500', false],
                 ['html', false],
             ] as const) {
-                site.control.fail(failure, 'notes.txt', 2);
+                site.control.fail(failure, 'notes.txt');
                 expect(await isRefusal(), failure).toBe(isFinal);
                 site.control.behave();
             }
