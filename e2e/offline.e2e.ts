@@ -269,6 +269,8 @@ test(
             const activity = await openActivity(page, site, name);
             await activity.getByRole('button', { name: /^Start/ }).click();
             await expect(page.locator(player).getByRole('button', { name: button })).toBeVisible();
+            // Until it has slid in, nobody is in the middle of it.
+            await page.clock.runFor(2000);
             await workOnPaper();
             await page.evaluate(() => window.dispatchEvent(new Event('focus')));
             await page.clock.runFor(2 * 60_000);
