@@ -270,7 +270,7 @@ test(
             await activity.getByRole('button', { name: /^Start/ }).click();
             await expect(page.locator(player).getByRole('button', { name: button })).toBeVisible();
             // Until it has slid in, nobody is in the middle of it.
-            await page.clock.runFor(2000);
+            await expect(activity).toBeHidden();
             await workOnPaper();
             await page.evaluate(() => window.dispatchEvent(new Event('focus')));
             await page.clock.runFor(2 * 60_000);

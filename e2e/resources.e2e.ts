@@ -22,8 +22,18 @@ import {
 
 test.use(packagesPlay);
 
+const frame = (page: Locator) => page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
+
+/** For a frame of another origin that has just slid in, Chromium drops what is pressed: nobody should be lured into it. */
+async function pressUntil(page: Locator, text: string): Promise<void> {
+    const button = frame(page).getByRole('button');
+    await expect(async () => {
+        await button.click();
+        await expect(button).toHaveText(text, { timeout: 1000 });
+    }).toPass();
+}
+
 test('files, books and packages are shown, and shown again without a network', async ({ app, site }) => {
-    const frame = (page: Locator) => page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
     const whatIsSeen: Record<string, (page: Locator) => Locator> = {
         'A picture': (page) => page.locator('core-format-text img'),
         'A film': (page) => page.locator('video'),
@@ -91,9 +101,7 @@ test('files of each kind open from the device, and pages play with what lies bes
     const count = async () => {
         await folder.getByText('exercise 1.html', { exact: true }).click();
         const page = screen(app, 'viewer-iframe');
-        const exercise = page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
-        await exercise.getByRole('button', { name: 'Count' }).click();
-        await expect(exercise.getByRole('button', { name: '12' })).toBeVisible();
+        await pressUntil(page, '12');
         await page.getByRole('button', { name: 'Back', exact: true }).click();
     };
     await count();
@@ -124,9 +132,7 @@ test('a page plays without a network as soon as it is downloaded, although nobod
 
     const folder = await openActivity(app, site, 'A folder');
     await folder.getByText('exercise.html', { exact: true }).click();
-    const exercise = screen(app, 'viewer-iframe').locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
-    await exercise.getByRole('button', { name: 'Count' }).click();
-    await expect(exercise.getByRole('button', { name: 'Counted' })).toBeVisible();
+    await pressUntil(screen(app, 'viewer-iframe'), 'Counted');
 });
 
 test(

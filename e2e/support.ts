@@ -360,6 +360,9 @@ async function keepAppOnDemand(context: BrowserContext): Promise<void> {
             ServiceWorker.prototype.postMessage = function (message: { type?: string }, options) {
                 if (message.type !== 'keep' || localStorage.getItem('keeps-app')) {
                     postMessage.call(this, message, options as StructuredSerializeOptions);
+                } else {
+                    // Otherwise the app would ask again and again.
+                    navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { type: 'kept' } }));
                 }
             };
         }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { firstValueFrom, fromEvent, merge, throttleTime, timer } from 'rxjs';
+import { firstValueFrom, from, fromEvent, map, merge, throttleTime, timer } from 'rxjs';
 
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
@@ -94,8 +94,8 @@ export class AppWorker {
             await this.inControl();
             (await workers.getRegistration())?.active?.postMessage({ ...keep, inUse: [] });
             // It goes on where it stopped, also when the connection or the user comes back.
-            const nextTry = firstValueFrom(merge(timer(pause), fromEvent(window, 'online'), this.appWindow.focused));
-            isKept = await Promise.race([kept, nextTry.then(() => false)]);
+            const nextTry = merge(timer(pause), fromEvent(window, 'online'), this.appWindow.focused);
+            isKept = await firstValueFrom(merge(from(kept), nextTry.pipe(map(() => false))));
         }
         // Languages come past the worker: before it is there, and from the caches, which the browser asks by itself.
         new PerformanceObserver((loaded) => {
