@@ -6,6 +6,7 @@ import {
     effect,
     ElementRef,
     EnvironmentInjector,
+    forwardRef,
     inject,
     Injector,
     input,
@@ -50,7 +51,8 @@ const LEAVING = ['ionViewWillLeave', 'ionViewDidLeave'] as const;
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     schemas: [CUSTOM_ELEMENTS_SCHEMA],
-    providers: [{ provide: NavController, useFactory: () => inject(CoreNavComponent).controller }],
+    // The class of the stacks needs dialogs by a long way round, and these need this component: either may be there first.
+    providers: [{ provide: forwardRef(() => NavController), useFactory: () => inject(CoreNavComponent).controller }],
 })
 export class CoreNavComponent implements NavView, OnDestroy {
     /** The first page; another name, or other parameters, set a new root. */
