@@ -319,7 +319,7 @@ test('a downloaded database can be read without a network', async ({ app, site, 
     const pictures = entries.flatMap(({ contents }) => contents.flatMap(({ files }) => files));
     const isThere = () =>
         app.evaluate(async (files) => {
-            const siteId = findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId();
+            const siteId = getSiteId();
             const filepool = findService<Filepool>('getFileStateByUrl');
             const states = files.map(({ fileurl: url, timemodified }) =>
                 filepool.getFileStateByUrl({ siteId, url, timemodified }),

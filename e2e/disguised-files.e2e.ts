@@ -53,7 +53,7 @@ test('a package in a post brings no programs into those of the site', async ({ a
         .poll(
             () =>
                 app.evaluate((url) => {
-                    const siteId = findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId();
+                    const siteId = getSiteId();
 
                     return findService<Filepool>('getFileStateByUrl').getFileStateByUrl({ siteId, url });
                 }, picture),

@@ -36,7 +36,7 @@ const getStates = (page: Page, files: SiteFile[]) =>
             Promise.all(
                 list.map(({ fileurl, timemodified }) =>
                     findService<Filepool>('getFileStateByUrl').getFileStateByUrl({
-                        siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                        siteId: getSiteId(),
                         url: fileurl,
                         timemodified,
                     }),
@@ -46,20 +46,14 @@ const getStates = (page: Page, files: SiteFile[]) =>
     );
 
 const getStatus = (page: Page) =>
-    page.evaluate(() =>
-        findService<CoreFilepoolPackages>('getPackageStatus').getPackageStatus(
-            findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
-            'folder',
-            1,
-        ),
-    );
+    page.evaluate(() => findService<CoreFilepoolPackages>('getPackageStatus').getPackageStatus(getSiteId(), 'folder', 1));
 
 const prefetch = (page: Page, files: SiteFile[]) =>
     page.evaluate(
         (list) =>
             findService<CoreFilepoolLists>('downloadOrPrefetchPackage')
                 .downloadOrPrefetchPackage({
-                    siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                    siteId: getSiteId(),
                     files: list,
                     prefetch: true,
                     component: 'folder',
@@ -115,7 +109,7 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     const width = await app.evaluate(async (url) => {
         const image = new Image();
         image.src = await findService<Filepool>('getFileStateByUrl').getSrc({
-            siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+            siteId: getSiteId(),
             url,
         });
         await image.decode();
@@ -154,7 +148,7 @@ test('a picture whose address looks like that of a file does not take its place'
     const read = (address: string) =>
         app.evaluate(async (url) => {
             const stored = await findService<Filepool>('getFileStateByUrl').getSrc({
-                siteId: findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId(),
+                siteId: getSiteId(),
                 url,
             });
 

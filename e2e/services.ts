@@ -5,6 +5,8 @@ declare global {
     const cronProvider: { forceCronHandlerExecution(name: string, siteId?: string): Promise<void> };
     /** In the app: the service that has this operation. */
     const findService: <T>(operation: keyof T) => T;
+    /** In the app: the account that is open. */
+    const getSiteId: () => string;
     /** In the app: sends what waits in the account. Nothing that waits by then is left to what is on its way already. */
     const sendWaiting: () => Promise<void>;
 }
@@ -19,15 +21,15 @@ export async function offerServices(page: Page | BrowserContext): Promise<void> 
 
             return [...records.values()].find((record) => typeof record?.value?.[operation] === 'function')?.value;
         };
+        const getSiteId = () => (findService('getCurrentSiteId') as { getCurrentSiteId(): string }).getCurrentSiteId();
         const sendWaiting = async () => {
-            const sites = findService('getCurrentSiteId') as unknown as { getCurrentSiteId(): string };
             // A tab that has just got the data opens the account only then.
-            while (!sites.getCurrentSiteId()) {
+            while (!getSiteId()) {
                 await new Promise((resolve) => setTimeout(resolve, 50));
             }
 
-            return cronProvider.forceCronHandlerExecution('CoreWaitingWork', sites.getCurrentSiteId());
+            return cronProvider.forceCronHandlerExecution('CoreWaitingWork', getSiteId());
         };
-        Object.assign(window, { findService, sendWaiting });
+        Object.assign(window, { findService, getSiteId, sendWaiting });
     });
 }

@@ -53,13 +53,7 @@ export abstract class CoreCourseActivityDownload<
         const options = { cmId: module.id, courseId, single: false, isUpdate: true, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
         await Promise.all([
-            this.fileLists.downloadOrPrefetchFiles({
-                siteId,
-                files: this.getIntroFilesFromInstance(module, activity),
-                prefetch: true,
-                component: this.component,
-                componentId: module.id,
-            }),
+            this.queueFiles(module, this.getIntroFilesFromInstance(module, activity), siteId),
             this.readOverview(activity, options),
         ]);
     }
@@ -150,20 +144,22 @@ export abstract class CoreCourseActivityDownload<
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
         const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
-        const addFiles = (files: CoreWSExternalFile[]) =>
-            this.fileLists.downloadOrPrefetchFiles({
-                siteId,
-                files,
-                prefetch: true,
-                component: this.component,
-                componentId: module.id,
-            });
 
         await Promise.all([
-            addFiles(this.getIntroFilesFromInstance(module, activity)),
-            this.downloadAnswers(activity, options, module).then((files) => files && addFiles(files)),
+            this.queueFiles(module, this.getIntroFilesFromInstance(module, activity), siteId),
+            this.downloadAnswers(activity, options, module).then((files) => files && this.queueFiles(module, files, siteId)),
         ]);
 
         return this.getExtra(activity);
+    }
+
+    private queueFiles({ id }: CoreCourseModuleData, files: CoreWSExternalFile[], siteId: string): Promise<void> {
+        return this.fileLists.downloadOrPrefetchFiles({
+            siteId,
+            files,
+            prefetch: true,
+            component: this.component,
+            componentId: id,
+        });
     }
 }

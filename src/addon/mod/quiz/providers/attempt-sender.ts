@@ -284,7 +284,7 @@ export class AddonModQuizAttemptSender {
 
     /** Whether the review of an attempt shows all answers; nothing if it does not show their questions. */
     private async isReviewed(row: Row, siteId: string): Promise<boolean | undefined> {
-        const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
+        const [answers, review] = await Promise.all([this.getAnswers(row.id, siteId), this.readReview(row.id, siteId)]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
         const questions = review?.questions.filter(({ slot }) => answers.has(slot));
         if (questions?.length !== answers.size) {
@@ -303,7 +303,7 @@ export class AddonModQuizAttemptSender {
         const some = this.lost.get(row);
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
-            this.getAnswers(row, siteId),
+            this.getAnswers(row.id, siteId),
             this.readKnownQuestions(row, siteId),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
@@ -330,8 +330,9 @@ export class AddonModQuizAttemptSender {
         attemptId: number,
         questions: readonly AddonModQuizQuestionWSData[],
         owner: CoreQuestionOwner,
+        known = this.getAnswers(attemptId, owner.siteId),
     ): Promise<AddonModQuizLeftAnswer[]> {
-        const answers = this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(attemptId, owner.siteId));
+        const answers = await known;
         const sent = await this.readSent(attemptId, owner.siteId);
 
         return questions.flatMap((question) => {
@@ -348,10 +349,10 @@ export class AddonModQuizAttemptSender {
         questions: readonly AddonModQuizQuestionWSData[],
         owner: CoreQuestionOwner,
     ): Promise<boolean> {
-        const answers = this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(attemptId, owner.siteId));
-        const left = await this.findLeft(attemptId, questions, owner);
+        const answers = this.getAnswers(attemptId, owner.siteId);
+        const left = await this.findLeft(attemptId, questions, owner, answers);
 
-        return left.length > 0 && left.length === answers.size && left.every(({ isOnSite }) => isOnSite);
+        return left.length > 0 && left.length === (await answers).size && left.every(({ isOnSite }) => isOnSite);
     }
 
     /** The questions of an attempt, as far as the device has them. */
@@ -417,7 +418,7 @@ export class AddonModQuizAttemptSender {
         isLikely: boolean,
     ): Promise<boolean> {
         const [answers, review] = await Promise.all([
-            this.getAnswers(row, siteId),
+            this.getAnswers(row.id, siteId),
             this.utils.ignoreErrors(this.readReview(row.id, siteId)),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
@@ -435,7 +436,7 @@ export class AddonModQuizAttemptSender {
     /** Why nothing more can be sent of an attempt that is over. */
     private async explainClosed(row: Row, siteId: string): Promise<string> {
         const { id } = row;
-        const [answers, sent] = await Promise.all([this.getAnswers(row, siteId), this.offline.getSent(id, siteId)]);
+        const [answers, sent] = await Promise.all([this.getAnswers(row.id, siteId), this.offline.getSent(id, siteId)]);
         const mayHaveArrived = sent.some((version) =>
             [...this.offline.classifyAnswersInQuestions(version)].some(([slot, { answers: own }]) =>
                 compareAllAnswers(own, answers.get(slot)?.answers ?? {}),
@@ -457,8 +458,8 @@ export class AddonModQuizAttemptSender {
         return folder;
     }
 
-    private async getAnswers(row: Row, siteId: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
-        return this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(row.id, siteId));
+    private async getAnswers(attemptId: number, siteId?: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
+        return this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(attemptId, siteId));
     }
 
     /**
