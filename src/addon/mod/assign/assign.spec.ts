@@ -14,6 +14,7 @@ import { logIn, startDemoSite } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
 import { countAtOnce } from '@testing/count-at-once';
 import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignGradeForms } from './components/grading/grade-form';
@@ -1169,6 +1170,46 @@ describe('Assignments', () => {
             await vi.waitUntil(() => (fixture.nativeElement as HTMLElement).textContent.includes('A better stone'));
             expect(form['values']()!.points).toBe('11');
             expect([await form.submitGrade(), await getGrade(assign.id, userid)]).toEqual([true, 11]);
+        });
+
+        it('are not given to a newer version of the work before a grader who began them earlier agrees', async () => {
+            const assign = await findAssign('Sketches of a stone');
+            const { userid } = (await tests.site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+            const handIn = (text: string) =>
+                tests.site.control.act('student', 'mod_assign_save_submission', {
+                    assignmentid: assign.id,
+                    plugindata: written(text),
+                });
+            const show = async () => {
+                const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+                const status = await assignments().getSubmissionStatus(assign.id, { userId: userid, readingStrategy });
+                const fixture = TestBed.createComponent(AddonModAssignGradingComponent);
+                const inputs = { assign, submitId: userid, status };
+                Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+                fixture.autoDetectChanges();
+                await vi.waitUntil(() => fixture.componentInstance['loaded']());
+
+                return fixture;
+            };
+            const news = 'The work was changed on the site meanwhile.';
+            await handIn('<p>A stone</p>');
+            const begun = await show();
+            begun.componentInstance['change']({ points: '11' });
+            begun.destroy();
+            await handIn('<p>A better stone</p>');
+
+            const { componentInstance: form, nativeElement } = await show();
+            await vi.waitUntil(() => (nativeElement as HTMLElement).textContent.includes(news));
+            for (const [answer, grade] of [
+                ['Cancel', -1],
+                ['OK', 11],
+            ] as const) {
+                const giving = form.submitGrade();
+                const question = await TestBed.inject(TestOverlays).nextAlert();
+                expect(question.textContent).toContain(news);
+                await question.press(answer);
+                expect([await giving, await getGrade(assign.id, userid)]).toEqual([answer === 'OK', grade]);
+            }
         });
 
         it.each([

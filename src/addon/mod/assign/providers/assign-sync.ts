@@ -29,7 +29,15 @@ import type {
     AddonModAssignSubmission,
     AddonModAssignSubmissionStatus,
 } from './records';
-import { getFeedbackOfEarlier, getGradedDate, getOwner, isBlindMarking, isGiven, SubmissionStatus } from './statuses';
+import {
+    getFeedbackOfEarlier,
+    getGradedDate,
+    getOwner,
+    isBlindMarking,
+    isGiven,
+    isNewerWork,
+    SubmissionStatus,
+} from './statuses';
 import { AddonModAssignSubmissionSender, isText } from './submission-sender';
 
 /** Who is graded before anything was handed in is in the first attempt. */
@@ -248,8 +256,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             await this.utils.ignoreErrors(this.enterStandings(row.assignid, [standing], siteId));
             throw CoreWSError.refused(this.translate.instant(`addon.mod_assign.${reason}`));
         };
-        const hasHandedIn = !!work && work.status !== SubmissionStatus.new;
-        if (!wasTaken && hasHandedIn && work.timemodified > (row.onlinetimemodified ?? Infinity)) {
+        if (!wasTaken && isNewerWork(work, row.onlinetimemodified)) {
             // The grade would be newer than work that nobody has looked at, which would then count as graded.
             return refuse('warningsubmissionmodified');
         }

@@ -168,6 +168,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
      *
      * @param userId What `getStudentKey` gives.
      * @param gradedDate When the student was graded, as the form showed it.
+     * @param workDate When the work had been changed last, as the grader saw it.
      */
     async submitGradingForm(
         assignId: number,
@@ -183,9 +184,11 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         siteId = this.sites.getCurrentSiteId(),
         gradedDate?: number,
         draft?: CoreOutboxDraft,
+        workDate?: number,
     ): Promise<boolean> {
         const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
-        const seen = await this.getSeenDates(assignId, userId, siteId);
+        const stored = await this.getSeenDates(assignId, userId, siteId);
+        const seen = { ...stored, workDate: workDate ?? stored.workDate };
         if (!(await this.isGradingOfflineEnabled(siteId))) {
             const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate, [], seen.workDate);
             await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });

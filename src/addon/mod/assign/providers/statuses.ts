@@ -142,6 +142,14 @@ const hasContent = ({ editorfields, fileareas }: AddonModAssignPlugin): boolean 
     !!editorfields?.some(({ text }) => !CoreTextUtils.instance.htmlIsBlank(text)) ||
     !!fileareas?.some((area) => area?.files?.length);
 
+/**
+ * Whether a student has handed in something else since a grader looked at the work.
+ *
+ * @param seenDate When the work had been changed last, as the grader saw it; nothing if that is not known.
+ */
+export const isNewerWork = (work?: AddonModAssignSubmission, seenDate?: number | null): boolean =>
+    !!work && work.status !== SubmissionStatus.new && work.timemodified > (seenDate ?? Infinity);
+
 /** Whether graders must not learn whose work it is. */
 export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>
     !!assign.blindmarking && !assign.revealidentities;

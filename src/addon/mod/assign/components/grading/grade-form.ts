@@ -11,7 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
-import { getStudentKey, isBlindMarking } from '../../providers/statuses';
+import { getStudentKey, getSubmissionObjectFromAttempt, isBlindMarking } from '../../providers/statuses';
 
 interface MenuItem {
     label: string;
@@ -64,6 +64,8 @@ export interface AddonModAssignGradeForm {
     isGradeKnown: boolean;
     /** When the student was graded, as far as the grader can see. */
     gradedDate: number;
+    /** When the work was changed last; 0 for never. */
+    workDate: number;
     values: AddonModAssignGradeValues;
 }
 
@@ -184,6 +186,7 @@ export class AddonModAssignGradeForms {
             waitingOutcomes: waiting?.outcomes ?? {},
             isGradeKnown: waiting ? waiting.grade !== null : !!onSite,
             gradedDate: onSite?.gradeddate ?? 0,
+            workDate: getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0,
             values: {
                 points: scale || grade < 0 ? '' : this.utils.formatFloat(grade),
                 scaleId: scale ? Math.max(grade, 0) : 0,

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, injec
 import { NgTemplateOutlet } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { getStudentKey, isBlindMarking, isOfLastAttempt } from '../../providers/statuses';
+import { getStudentKey, isBlindMarking, isNewerWork, isOfLastAttempt } from '../../providers/statuses';
 
 import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -40,8 +40,8 @@ import {
 
 const { ATTEMPT_REOPEN_METHOD_MANUAL, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
-/** What a grader has begun, and when the student was graded before that. */
-type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number };
+/** What a grader has begun, and when the student was graded, and changed the work, before that. */
+type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number; workDate?: number };
 
 /** Where a grader gives a student a grade, and comments. */
 @Component({
@@ -84,6 +84,8 @@ export class AddonModAssignGradingComponent {
     protected readonly loaded = signal(false);
     /** Whether the form shows what the grader began earlier. */
     protected readonly isDraft = signal(false);
+    /** Whether the work is not the one for which the grader began that. */
+    protected readonly isWorkNewer = signal(false);
     protected readonly states = WORKFLOW_STATES;
 
     private readonly assignments = inject(AddonModAssignProvider);
@@ -146,6 +148,8 @@ export class AddonModAssignGradingComponent {
     private editing?: CoreSyncEditing;
     /** When the student was graded before the grader began. A newer grade is not to be overwritten unseen. */
     private gradedDate?: number;
+    /** When the work had been changed last before the grader began. What was meant for that version must not be given to the next unseen. */
+    private workDate?: number;
     /** Whether the site refused what the form holds, so that it is nowhere else. */
     private wasRefused = false;
 
@@ -201,6 +205,7 @@ export class AddonModAssignGradingComponent {
         const userId = this.submitId();
         const isDone = await this.sender.send(
             {
+                confirm: () => this.confirmForNewerWork(),
                 send: () => this.sendGrade(assign, userId),
                 errorMessage: 'core.error',
                 showResult: async (isSent) => {
@@ -223,6 +228,17 @@ export class AddonModAssignGradingComponent {
         }
 
         return isDone;
+    }
+
+    private async confirmForNewerWork(): Promise<void> {
+        // The work may have changed while the comment was being written.
+        const comment = await this.comments.getUngiven(this.assign().id, this.studentKey(), this.siteId);
+        if ([this.workDate, comment?.workDate].some((date) => isNewerWork(this.submission(), date))) {
+            const [question, news] = ['core.areyousure', 'addon.mod_assign.warningsubmissionmodified'];
+            await this.domUtils.showConfirm(this.translate.instant(news), this.translate.instant(question));
+            this.workDate = this.submission()!.timemodified;
+            this.isWorkNewer.set(false);
+        }
     }
 
     private getGivenText(): string {
@@ -275,8 +291,10 @@ export class AddonModAssignGradingComponent {
             // A comment may have been begun.
             const isBegun = this.gradedDate !== undefined && (await this.hasDataToSave());
             if (this.status() === status && !this.editing) {
-                const { gradedDate, ...changes } = draft ?? {};
-                this.gradedDate = gradedDate ?? (isBegun ? this.gradedDate : (comment?.gradedDate ?? form?.gradedDate));
+                const { gradedDate, workDate, ...changes } = draft ?? {};
+                const begun = isBegun ? { gradedDate: this.gradedDate, workDate: this.workDate } : comment;
+                this.gradedDate = gradedDate ?? begun?.gradedDate ?? form?.gradedDate;
+                this.workDate = workDate ?? begun?.workDate ?? form?.workDate;
                 this.form.set(form);
                 this.isUngraded.set(!form);
                 this.values.set(form && mergeGrade(form.values, changes));
@@ -284,6 +302,9 @@ export class AddonModAssignGradingComponent {
                     this.isDraft.set(true);
                     this.startEditing();
                 }
+            }
+            if (this.status() === status) {
+                this.isWorkNewer.set(isNewerWork(this.submission(), this.workDate));
             }
         } catch (error) {
             this.screen.showError(error, 'addon.mod_assign.errorgetassign');
@@ -326,6 +347,7 @@ export class AddonModAssignGradingComponent {
                 this.siteId,
                 this.gradedDate,
                 await this.drafts.handOver(assign.id, studentKey, this.siteId),
+                this.workDate,
             );
         } catch (error) {
             this.wasRefused = true;
@@ -333,7 +355,13 @@ export class AddonModAssignGradingComponent {
             if (this.utils.isWebServiceError(error)) {
                 await this.utils.ignoreErrors(
                     this.showCurrent(assign, userId).then(() =>
-                        this.comments.keepRefused(assign, userId, pluginData, this.gradedDate, this.siteId),
+                        this.comments.keepRefused(
+                            assign,
+                            userId,
+                            pluginData,
+                            { gradedDate: this.gradedDate, workDate: this.workDate },
+                            this.siteId,
+                        ),
                     ),
                 );
             }
@@ -363,6 +391,8 @@ export class AddonModAssignGradingComponent {
             this.values.set(mergeGrade(form.values, getGradeChanges(shown.values, written)));
             this.form.set(form);
             this.gradedDate = form.gradedDate;
+            this.workDate = form.workDate;
+            this.isWorkNewer.set(false);
             this.keepDraft();
         }
         this.outdated.emit();
@@ -377,6 +407,7 @@ export class AddonModAssignGradingComponent {
         const draft: GradeDraft = {
             ...getGradeChanges(this.form()!.values, this.values()!),
             gradedDate: this.gradedDate,
+            workDate: this.workDate,
         };
         void this.drafts.put(this.getDraftKey(), draft, this.siteId);
     }

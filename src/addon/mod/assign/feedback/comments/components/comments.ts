@@ -108,11 +108,15 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
     protected async editComment(): Promise<void> {
         const [assign, userId, studentKey] = [this.assign(), this.userId(), this.studentKey()];
+        const workDate = this.submission()?.timemodified;
         try {
             const draft = await this.delegate.getPluginDraftData(assign.id, studentKey, this.plugin());
             const { plugin, ground } = draft
-                ? { plugin: this.plugin(), ground: { gradedDate: draft.gradedDate, shown: draft.shown } }
-                : await this.readOriginal();
+                ? {
+                      plugin: this.plugin(),
+                      ground: { gradedDate: draft.gradedDate, workDate: draft.workDate ?? workDate, shown: draft.shown },
+                  }
+                : await this.readOriginal(workDate);
             await this.editFeedback(plugin, async (inputData) => {
                 // Who changes nothing leaves the comment to the site.
                 if (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft)) {
@@ -126,7 +130,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     }
 
     /** The plug-in with its comment as people wrote it: in all languages, and without what filters add. With it, what it is from. */
-    private async readOriginal() {
+    private async readOriginal(workDate?: number) {
         const { id, cmid } = this.assign();
         const who = { userId: this.userId(), isBlind: isBlindMarking(this.assign()), cmId: cmid, siteId: this.siteId };
         const find = ({ feedback }: AddonModAssignSubmissionStatus) =>
@@ -142,7 +146,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
             const known = await this.assignments.getKnownGrade(this.assign(), this.userId(), status, { siteId: this.siteId });
             const shown = isOnlyShown(status) ? this.assignments.getSubmissionPluginText(plugin, true) : undefined;
 
-            return { plugin, ground: { gradedDate: known?.gradeddate, shown } };
+            return { plugin, ground: { gradedDate: known?.gradeddate, workDate, shown } };
         } finally {
             await loading.dismiss();
         }

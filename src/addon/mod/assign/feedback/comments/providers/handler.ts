@@ -27,11 +27,16 @@ export interface AddonModAssignFeedbackComment {
     shown?: string;
 }
 
-/** A comment that the grader has not given yet. */
-interface CommentDraft extends AddonModAssignFeedbackComment {
-    /** When the student had been graded last, as the grader saw it. */
+/** How the student stood when the grader began a comment. */
+interface CommentGround {
+    /** When the student had been graded last. */
     gradedDate?: number;
+    /** When the work had been changed last. */
+    workDate?: number;
 }
+
+/** A comment that the grader has not given yet. */
+interface CommentDraft extends AddonModAssignFeedbackComment, CommentGround {}
 
 /** The name of the editor, and of the comment in the data that goes with a grade. */
 const FIELD = 'assignfeedbackcomments_editor';
@@ -103,7 +108,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     ): Promise<void> {
         const draft = await this.getDraft(assignId, userId, siteId);
         if (draft) {
-            const { gradedDate: _, ...comment } = draft;
+            const { gradedDate: _, workDate: __, ...comment } = draft;
             pluginData[FIELD] = { ...comment, text: this.textUtils.formatHtmlLines(draft.text) };
         }
     }
@@ -147,13 +152,13 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         assign: AddonModAssignAssign,
         userId: number,
         pluginData: AddonModAssignPluginData,
-        gradedDate: number | undefined,
+        ground: CommentGround,
         siteId: string,
     ): Promise<void> {
         const comment = pluginData[FIELD] as AddonModAssignFeedbackComment | undefined;
         if (comment) {
             const kept = await this.joinOriginal(comment, assign, userId, siteId).catch(() => comment);
-            await this.drafts.put(this.getKey(assign.id, getStudentKey(assign, userId)), { ...kept, gradedDate }, siteId);
+            await this.drafts.put(this.getKey(assign.id, getStudentKey(assign, userId)), { ...kept, ...ground }, siteId);
             this.written.update((count) => count + 1);
         }
     }
