@@ -65,6 +65,16 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     await expect(review).not.toContainText(first);
     expect(site.control.calls()).toContain('mod_assign_submit_grading_form');
 
+    // A comment that is still being written goes with the grade.
+    await comment.click();
+    await form.locator('[contenteditable=true]').fill('Well drawn.');
+    await review.getByLabel('Grade, from 0 to 20').fill('16');
+    await app.keyboard.press('Enter');
+    await expect(form).toHaveCount(0);
+    const findGiven = () =>
+        site.control.requests().filter(({ functions }) => functions.includes('mod_assign_submit_grading_form'));
+    await expect.poll(() => JSON.stringify(findGiven().at(-1)?.params)).toContain('Well%20drawn.');
+
     // A comment stands beside its work, and beside nothing else.
     await comment.click();
     await expect(form).toBeVisible();

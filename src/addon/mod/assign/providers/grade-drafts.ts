@@ -25,6 +25,12 @@ export class AddonModAssignGradeDrafts {
 
     private readonly assignments = inject(AddonModAssignProvider);
 
+    /**
+     * Forms that are open beside a grade, such as that of its comment. Each closes and keeps what it holds when it is called, and gives
+     * whether it could.
+     */
+    readonly openForms = new Set<() => Promise<boolean>>();
+
     /** What a full device does not take. */
     private readonly unstored = new Map<string, unknown>();
 

@@ -197,6 +197,11 @@ export class AddonModAssignGradingComponent {
 
     /** Gives whether the grade was given, or there was nothing to give. What fails is shown, and the form stays as it is. */
     async submitGrade(): Promise<boolean> {
+        for (const finish of this.drafts.openForms) {
+            if (!(await finish())) {
+                return false;
+            }
+        }
         if (!(await this.hasDataToSave())) {
             return true;
         }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,6 +13,7 @@ import type { AddonModAssignInputData } from '../../classes/submission-handler';
 import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback-plugin/feedback-plugin';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
+import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../../providers/records';
 import { getStudentKey } from '../../providers/statuses';
 
@@ -64,6 +65,7 @@ export class AddonModAssignEditFeedbackModalPage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editFeedbackForm');
     private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly openForms = inject(AddonModAssignGradeDrafts).openForms;
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly unsaved = new CoreUnsavedForm({
         element: this.formElement,
@@ -71,24 +73,37 @@ export class AddonModAssignEditFeedbackModalPage {
         isUnkept: () => false,
     });
 
-    protected closeModal(data?: AddonModAssignInputData): void {
-        void this.modal.dismiss(data);
+    constructor() {
+        this.openForms.add(this.finish);
+        inject(DestroyRef).onDestroy(() => this.openForms.delete(this.finish));
     }
 
-    protected async done(event: Event): Promise<void> {
+    protected closeModal(): void {
+        void this.modal.dismiss();
+    }
+
+    protected done(event: Event): void {
         event.preventDefault();
         event.stopPropagation();
+        void this.finish();
+    }
+
+    /** Keeps what the form holds, and closes it. Gives whether that was possible. */
+    private readonly finish = async (): Promise<boolean> => {
         const data = this.getInputData();
         try {
             await this.save()?.(data);
         } catch (error) {
             await this.domUtils.showErrorModalDefault(error, 'core.error', true);
 
-            return;
+            return false;
         }
         this.unsaved.saved(false);
-        this.closeModal(data);
-    }
+        this.openForms.delete(this.finish);
+        await this.modal.dismiss(data);
+
+        return true;
+    };
 
     private getInputData(): AddonModAssignInputData {
         return this.domUtils.getDataFromForm(this.formElement()?.nativeElement);
