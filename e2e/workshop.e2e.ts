@@ -130,6 +130,55 @@ test('a workshop goes through its phases with a teacher and four learners', asyn
     await expect(assessment.locator('addon-mod-workshop-submission')).toContainText('By member');
 });
 
+test('a teacher who assesses a work too saves either form without losing the other', async ({ app, site }) => {
+    const name = 'Still being prepared';
+    const id = site.control.findModule(name);
+    const { workshops } = (await site.control.act('teacher', 'mod_workshop_get_workshops_by_courses')) as {
+        workshops: { id: number; coursemodule: number }[];
+    };
+    const workshopid = workshops.find(({ coursemodule }) => coursemodule === id)!.id;
+    const settings = { strategy: 'comments', dimensions: [{ description: '<p>Is it clear?</p>' }] };
+    site.control.changeModule(id, { settings: { ...settings, phase: WorkshopPhase.submission } });
+    // Only who has handed in something is given works to assess.
+    const { course } = (
+        (await site.control.act('teacher', 'core_course_get_course_module', { cmid: id })) as { cm: { course: number } }
+    ).cm;
+    const beA = (role: 'student' | 'teacher') => {
+        site.control.setMember('teacher', course);
+        site.control.setMember('teacher', course, role);
+    };
+    beA('student');
+    for (const username of ['student', 'teacher']) {
+        const work = { workshopid, title: `By ${username}`, content: '<p>o</p>' };
+        await site.control.act(username, 'mod_workshop_add_submission', work);
+    }
+    beA('teacher');
+    site.control.changeModule(id, { settings: { ...settings, phase: WorkshopPhase.assessment } });
+
+    await logInAs(app, site, 'teacher');
+    const workshop = await openActivity(app, site, name);
+    await workshop.locator('addon-mod-workshop-submission', { hasText: 'By student' }).first().click();
+    const work = app.locator('page-addon-mod-workshop-submission');
+    const feedback = work.locator('addon-mod-workshop-evaluation [contenteditable=true]');
+    await feedback.fill('Think of the tide.');
+    const comment = work.getByLabel('Comment on Criterion 1');
+    const saveAssessment = () => work.getByRole('button', { name: 'Save your assessment' }).click();
+    await comment.fill('Clear.');
+    await saveAssessment();
+    await expect(app.locator('ion-toast')).toContainText('Done');
+    await expect(feedback).toHaveText('Think of the tide.');
+
+    // What was saved can be corrected, and is not lost in its turn.
+    await comment.fill('Very clear.');
+    await work.getByRole('button', { name: 'Save your evaluation' }).click();
+    await expect.poll(() => writes(site, 'mod_workshop_evaluate_submission')).toBe(1);
+    await expect(app.locator('ion-loading')).toHaveCount(0);
+    await expect(comment).toHaveValue('Very clear.');
+    await saveAssessment();
+    await expect(work).toHaveCount(0);
+    expect(writes(site, 'mod_workshop_update_assessment')).toBe(2);
+});
+
 test('what a reviewer is entering outlives a refresh and a synchronisation, and nobody leaves it by accident', async ({
     app,
     site,

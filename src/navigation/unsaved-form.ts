@@ -5,7 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
-import { holdPage } from './nav-controller';
+import { holdPage, NAV_PAGE } from './nav-controller';
 import type { CorePagePart } from './page-host';
 
 const forms = new Set<CoreUnsavedForm>();
@@ -42,6 +42,7 @@ export interface CoreUnsavedFormOptions {
  */
 export class CoreUnsavedForm implements CorePagePart {
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly translate = inject(TranslateService);
@@ -89,6 +90,13 @@ export class CoreUnsavedForm implements CorePagePart {
         }
     }
 
+    /** Whether something is being written in another form of the same page, which would go with it. */
+    async hasBegunBeside(): Promise<boolean> {
+        const others = [...forms].filter((form) => form !== this && !!form.page && form.page === this.page);
+
+        return (await Promise.all(others.map((form) => form.mayRefuse() && form.hasBegun()))).includes(true);
+    }
+
     /**
      * Asks whether what was written may be lost. Then its drafts go.
      *
@@ -116,6 +124,11 @@ export class CoreUnsavedForm implements CorePagePart {
     saved(isSent: boolean): void {
         this.isSettled = true;
         this.domUtils.triggerFormSubmittedEvent(this.options.element(), isSent, this.siteId);
+    }
+
+    /** It was saved, and people may go on with it in the same form. */
+    reopened(): void {
+        this.isSettled = this.wasRefused = false;
     }
 
     /** It could not be saved, and stays in the form. */

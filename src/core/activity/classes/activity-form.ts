@@ -16,6 +16,7 @@ import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft, CoreOutboxEditing } from '@providers/sync/outbox';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -72,6 +73,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly modal = inject(CoreModalRef, { optional: true });
@@ -150,6 +152,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
                 this.editing ??= this.screen.hold(() => this.options.outbox.edit(waiting, this.siteId));
                 row = await this.editing.row;
                 if (!row) {
+                    this.waiting = undefined;
                     return await this.leave(true);
                 }
             }
@@ -179,7 +182,10 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return this.sendBy(async (draft) => {
             complete = (await outboxFiles?.store(row, this.files, this.siteId)) ?? complete;
             try {
-                return (await outbox.submit(complete, this.siteId, undefined, draft)).sent;
+                const { sent } = await outbox.submit(complete, this.siteId, undefined, draft);
+                this.waiting = sent ? undefined : complete;
+
+                return sent;
             } catch (error) {
                 if (!this.screen.isGone) {
                     // Its files are still shown here, and go with the row once nobody edits it.
@@ -232,11 +238,18 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return this.sender.send(work, module, courseId, this.siteId);
     }
 
-    /** Closes the page, wherever it stands. */
+    /** Closes the page, wherever it stands. While somebody writes in another form there it stays, and this one begins anew. */
     private async leave(isSent: boolean): Promise<void> {
         this.editing?.end();
         this.editing = undefined;
         if (this.screen.isGone) {
+            return;
+        }
+        if (await this.unsaved.hasBegunBeside()) {
+            this.domUtils.showToast(isSent ? 'core.done' : 'core.datastoredoffline', true);
+            this.unsaved.reopened();
+            await this.load();
+
             return;
         }
         if (!this.modal) {
