@@ -8,6 +8,7 @@ import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseSharedFile, sumStoredSizes } from '@core/course/downloads/sizes';
@@ -35,6 +36,18 @@ interface StoredSection {
     totalSize: number;
 }
 
+/** A section, or one of its modules. */
+interface StoredRow {
+    key: string;
+    name: string;
+    /** Absent for sections. */
+    moduleId?: number;
+    icon?: string;
+    /** What goes with it. */
+    modules: readonly StoredModule[];
+    totalSize: number;
+}
+
 /** What is stored of one course, by section and activity, and ways to free it. */
 @Component({
     selector: 'page-addon-storagemanager-course-storage',
@@ -47,6 +60,7 @@ interface StoredSection {
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
+        CoreLongListComponent,
         CorePageComponent,
         IonItem,
         IonLabel,
@@ -69,6 +83,19 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     private readonly sizes = signal<ReadonlyMap<number, number>>(new Map());
     private readonly sharedFiles = signal<readonly CoreCourseSharedFile[]>([]);
     protected readonly sections = computed(() => this.findStored());
+    protected readonly rows = computed(() =>
+        this.sections().flatMap(({ section, modules, totalSize }): StoredRow[] => [
+            { key: `section ${section.id}`, name: section.name, modules, totalSize },
+            ...modules.map((stored) => ({
+                key: `module ${stored.module.id}`,
+                name: stored.module.name,
+                moduleId: stored.module.id,
+                icon: stored.icon,
+                modules: [stored],
+                totalSize: stored.totalSize,
+            })),
+        ]),
+    );
     protected readonly totalSize = computed(() => this.sum(this.sections().flatMap(({ modules }) => modules)));
     protected readonly loaded = signal(false);
     protected readonly content = toPageState(this.screen, this.loaded, () => this.load());
