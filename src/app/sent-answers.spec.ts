@@ -50,6 +50,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOfflineProvider } from '@core/course/providers/offline';
 import { CoreCourseSyncProvider } from '@core/course/providers/sync';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -104,6 +105,7 @@ const kinds: Record<string, SentWorkKind> = {
                 ...{ component: 'mod_forum', ratingarea: 'post', contextlevel: 'module', itemid, itemsetid: discussionid },
                 ...{ instanceid: site.control.findModule('What did you find?'), courseid, scaleid: 5, aggregation: 1 },
                 rateduserid: Number(answer.posts.find(({ id }) => Number(id) === itemid)!.author.id),
+                shown: CoreRatingProvider.UNSET_RATING,
             };
 
             return {

@@ -46,6 +46,7 @@ describe('Ratings', () => {
             rating: 4,
             rateduserid: 2,
             aggregation: CoreRatingProvider.AGGREGATE_AVERAGE,
+            shown: null,
         };
     });
 
@@ -144,6 +145,32 @@ describe('Ratings', () => {
         expect(toast).toHaveBeenCalledTimes(1);
         await componentInstance['userRatingChanged'](4);
         expect([toast.mock.calls.length, await waiting()]).toEqual([1, []]);
+    });
+
+    it.each([
+        ['goes', null, true],
+        ['goes', 2, true],
+        ['gives way', 5, false],
+    ])('given without a connection %s where the site has %s by then', async (_fate, onSite, isSent) => {
+        const sync = TestBed.inject(CoreRatingSyncProvider);
+        const [entry] = getInfo(onSite).ratings!;
+        const ratinginfo = { ...getInfo(), ratings: [entry, { ...entry, itemid: 502 }] };
+        sync.registerPlace('mod_forum', { getKeys: () => [], read: async () => ({ ratinginfo }) });
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const { componentInstance } = show();
+        setOnline(false);
+        await componentInstance['userRatingChanged'](4);
+        await componentInstance['userRatingChanged'](2);
+        // What an earlier version of the app has kept.
+        await offline.addRating({ ...row, itemid: 502 });
+        setOnline(true);
+        const [{ warnings }] = await sync.syncRatings(filter);
+        expect([warnings.length, await waiting()]).toEqual([isSent ? 0 : 1, []]);
+        const getMarks = async (itemId: number) =>
+            (await ratings.getItemRatings({ contextLevel: 'module', instanceId: row.instanceid, itemId, ...filter }, 5)).map(
+                ({ rating }) => rating,
+            );
+        expect([await getMarks(501), await getMarks(502)]).toEqual([isSent ? ['2'] : [], ['4']]);
     });
 
     it('of several answers are joined, the later ones first', () => {

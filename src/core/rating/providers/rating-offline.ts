@@ -1,11 +1,16 @@
 import { Service } from '@angular/core';
 
-import { CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, text, withNewColumn } from '@providers/sync/offline-table';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import type { CoreRatingItem, CoreRatingItemSet } from './records';
 
 export type CoreRatingOfflineRecord = CoreOfflineRow<CoreRatingOfflineProvider['ratings']>;
+
+/** A rating as it is given. */
+export type CoreGivenRating = Omit<CoreRatingOfflineRecord, 'shown'> & Partial<Pick<CoreRatingOfflineRecord, 'shown'>>;
+
+const TABLE = 'core_rating_ratings';
 
 /** Some of the ratings that wait. Instances count only together with the level of their context. */
 export interface CoreRatingFilter extends Pick<CoreRatingItem, 'component' | 'ratingArea'> {
@@ -18,7 +23,7 @@ export interface CoreRatingFilter extends Pick<CoreRatingItem, 'component' | 'ra
 @Service()
 export class CoreRatingOfflineProvider {
     readonly ratings = new CoreOfflineTable(
-        'core_rating_ratings',
+        TABLE,
         {
             component: text,
             ratingarea: text,
@@ -32,13 +37,15 @@ export class CoreRatingOfflineProvider {
             /** Who made the item. */
             rateduserid: integer,
             aggregation: integer,
+            /** The rating that the site had, as the user saw it. Earlier versions of the app did not note it. */
+            shown: json<number | null>(),
         },
         ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],
-        { name: 'CoreRatingOfflineProvider', version: 1 },
+        withNewColumn(TABLE, 'shown', 'CoreRatingOfflineProvider'),
     );
 
-    addRating(rating: CoreRatingOfflineRecord, siteId?: string): Promise<void> {
-        return this.ratings.put(rating, siteId);
+    addRating(rating: CoreGivenRating, siteId?: string): Promise<void> {
+        return this.ratings.put({ shown: null, ...rating }, siteId);
     }
 
     /** Fails when none waits. */

@@ -5,6 +5,8 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreOutboxSending } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws/error';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreRatingProvider, itemOf } from './rating';
@@ -40,8 +42,9 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         table: this.offline.ratings,
         getItemId: (row) => this.getItemSetSyncId(itemSetOf(row)),
         getActivityId: ({ instanceid }) => instanceid,
-        send: (row, { siteId }) => this.ratings.addRatingOnline(row, siteId),
-        hasArrived: (row, siteId) => this.isGiven(row, siteId),
+        send: (row, sending) => this.send(row, sending),
+        // The user would hear that it was refused if the time for rating has ended since.
+        hasArrived: async (row, siteId) => (await this.findRating(row, askSite(siteId))) === row.rating,
         getChange: ({ courseid }) => ({ courseId: courseid }),
         updateStored: (row, { answer, change }) =>
             this.places
@@ -120,12 +123,26 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
         return `<p>${this.textUtils.escapeHTML(text)}</p>`;
     }
 
-    /** Whether the site has a rating, of which the user would hear that it was refused if the time for rating has ended since. */
-    private async isGiven(row: CoreRatingOfflineRecord, siteId: string): Promise<boolean> {
-        const answer = await this.places.get(row.component)?.read(row, askSite(siteId));
+    private async send(
+        row: CoreRatingOfflineRecord,
+        { siteId, fresh, wasTaken, isAwaited }: CoreOutboxSending<CoreRatingOfflineRecord>,
+    ): Promise<CoreRatingAnswer> {
+        if (row.shown !== null && !wasTaken && !isAwaited) {
+            const current = await this.findRating(row, fresh);
+            if (current !== undefined && current !== row.shown && current !== row.rating) {
+                throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
+            }
+        }
+
+        return this.ratings.addRatingOnline(row, siteId);
+    }
+
+    /** How the user has rated an item on the site; nothing if that does not tell. */
+    private async findRating(row: CoreRatingOfflineRecord, question: CoreOutboxQuestion): Promise<number | undefined> {
+        const answer = await this.places.get(row.component)?.read(row, question);
         const item = answer?.ratinginfo?.ratings?.find(({ itemid }) => Number(itemid) === row.itemid);
 
-        return !!item && Number(item.rating ?? CoreRatingProvider.UNSET_RATING) === row.rating;
+        return item && Number(item.rating ?? CoreRatingProvider.UNSET_RATING);
     }
 }
 

@@ -7,7 +7,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { inParts } from '@providers/utils/promises';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import type { CoreRatingOfflineRecord } from './rating-offline';
+import { CoreGivenRating, CoreRatingOfflineProvider } from './rating-offline';
 import { CoreRatingSync } from './rating-sync';
 import type { CoreRatingAnswer, CoreRatingInfo, CoreRatingItem, CoreRatingItemRating } from './records';
 
@@ -20,7 +20,7 @@ export interface CoreRatingReadOptions {
 const ADD_RATING = 'core_rating_add_rating';
 
 /** The item that a stored rating is about. */
-export const itemOf = (row: CoreRatingOfflineRecord): CoreRatingItem => ({
+export const itemOf = (row: CoreGivenRating): CoreRatingItem => ({
     contextLevel: row.contextlevel,
     instanceId: row.instanceid,
     component: row.component,
@@ -44,6 +44,7 @@ export class CoreRatingProvider {
     static readonly RATING_SAVED_EVENT = 'core_rating_rating_saved';
 
     private readonly events = inject(CoreEventsProvider);
+    private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
 
@@ -60,10 +61,13 @@ export class CoreRatingProvider {
      * rating turned out to be there.
      */
     async addRating(
-        rating: CoreRatingOfflineRecord,
+        rating: CoreGivenRating,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreRatingAnswer | undefined | null> {
-        const submission = await CoreRatingSync.instance.outbox.submit(rating, siteId);
+        const earlier = await this.offline.getRating(itemOf(rating), siteId).catch(() => undefined);
+        // What the user has seen since then is what waits here.
+        const { shown = null } = earlier ?? rating;
+        const submission = await CoreRatingSync.instance.outbox.submit({ ...rating, shown }, siteId);
         if (submission.sent) {
             return submission.answer;
         }
@@ -76,7 +80,7 @@ export class CoreRatingProvider {
         return null;
     }
 
-    async addRatingOnline(rating: CoreRatingOfflineRecord, siteId = this.sites.getCurrentSiteId()): Promise<CoreRatingAnswer> {
+    async addRatingOnline(rating: CoreGivenRating, siteId = this.sites.getCurrentSiteId()): Promise<CoreRatingAnswer> {
         const site = await this.sites.getSite(siteId);
         const { component, contextlevel, instanceid, ratingarea, itemid, scaleid, rateduserid, aggregation } = rating;
         const answer = await site.write<CoreRatingAnswer>(ADD_RATING, {

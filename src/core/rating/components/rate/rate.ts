@@ -115,6 +115,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
                     rating,
                     rateduserid: Number(this.userId()),
                     aggregation: this.aggregateMethod(),
+                    shown: Number(previous),
                 },
                 this.siteId,
             );
