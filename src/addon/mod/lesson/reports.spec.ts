@@ -38,16 +38,19 @@ describe('Reports of lessons', () => {
         })),
     });
 
-    const openReports = async () => {
+    const openReports = async (inputs: object = {}, scrollIntoView = vi.fn()) => {
         const { course, id } = await tests.getModule(LESSON);
         const lesson = await lessons().getLesson(course!, id);
         const fixture = TestBed.createComponent(AddonModLessonReportsComponent);
-        fixture.componentRef.setInput('lesson', lesson);
-        fixture.componentRef.setInput('courseId', course);
+        (fixture.nativeElement as HTMLElement).scrollIntoView = scrollIntoView;
+        Object.entries({ lesson, courseId: course, ...inputs }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
         fixture.autoDetectChanges();
 
         return {
             component: fixture.componentInstance,
+            readAnew: () => fixture.componentRef.setInput('lesson', { ...lesson }),
             findRows: () => [...(fixture.nativeElement as HTMLElement).querySelectorAll('ion-item')],
         };
     };
@@ -61,6 +64,18 @@ describe('Reports of lessons', () => {
         await vi.waitFor(() => expect(findRows()).toHaveLength(120));
         await vi.waitFor(() => expect(tests.site.control.calls()).toContain('core_user_get_course_user_profiles'));
         expect(tests.site.control.calls().filter((name) => name.startsWith('core_user_get')).length).toBeLessThan(4);
+    });
+
+    it('leave teachers where they have scrolled to when the lesson is read anew', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const read = vi.spyOn(lessons(), 'getRetakesOverview').mockResolvedValue(describeMany(3, 1));
+        const scroll = vi.fn();
+        const { findRows, readAnew } = await openReports({ isWanted: true }, scroll);
+        await vi.waitFor(() => expect(scroll).toHaveBeenCalledTimes(1));
+        read.mockResolvedValue(describeMany(4, 1));
+        readAnew();
+        await vi.waitFor(() => expect(findRows()).toHaveLength(4));
+        expect(scroll).toHaveBeenCalledTimes(1);
     });
 
     it('show the group that was chosen last, whichever answer comes first', async () => {

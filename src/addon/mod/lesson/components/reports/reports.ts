@@ -91,8 +91,9 @@ export class AddonModLessonReportsComponent {
     }
 
     private async open(): Promise<void> {
+        const isFirst = !this.loaded();
         await this.fetch();
-        if (this.isWanted()) {
+        if (isFirst && this.isWanted()) {
             this.element.scrollIntoView();
         }
     }
