@@ -502,6 +502,23 @@ describe('the file pool', () => {
         expect(countRequests('timetable')).toBe(1);
     });
 
+    it('learns of what has changed also from a site that refuses keys in addresses', async () => {
+        const school = await startDemoSite({ port: 0, quiet: true, habits: ['keyless'] });
+        onTestFinished(() => school.close());
+        const write = (text: string) => school.control.addFile('Two hundred pictures', 'mod_label/intro/0/timetable.txt', text);
+        siteId = await logIn(school.url, 'collector');
+        const fileurl = write('of spring');
+        await download({ fileurl });
+        write('of the autumn');
+        // What the app has learned of the site is forgotten.
+        startApp({ databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) });
+        const later = Date.now() + 7 * 3600 * 1000;
+        vi.spyOn(Date, 'now').mockReturnValue(later);
+        const read = async () => files.readFile(await pool.getUrlByUrl(siteId, fileurl)).catch(() => '');
+        expect(await read()).toBe('of spring');
+        await until(async () => (await read()) === 'of the autumn');
+    });
+
     it('fetches unasked only what is small, and gives what it has whatever its size', async () => {
         const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const getSize = vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(1e9);

@@ -157,6 +157,7 @@ export class CoreFilepoolFiles {
             if (!stored || this.tellsChanges(stored, file)) {
                 return false;
             }
+            file.url = await this.downloads.getUrlToFetch(siteId, file.url);
             const { headers } = await this.checks.run(`headers ${file.url}`, () => this.ws.performHead(file.url));
             const changed = Date.parse(headers.get('Last-Modified') ?? '') || Date.now();
             const size = Number(headers.get('Content-Length'));
