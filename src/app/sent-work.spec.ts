@@ -153,6 +153,7 @@ const kinds: Record<string, SentWorkKind> = {
                 write: (text) => ({
                     ...{ dataid, courseid, groupid: 0, action: 'add', entryid: -timecreated, timemodified: timecreated },
                     fields: writeSubfields(id, { '': text }),
+                    shown: null,
                 }),
                 read: ['mod_data_get_entries', { databaseid: dataid, returncontents: 1 }],
                 show: async () => (await TestBed.inject(AddonModDataProvider).getEntries(dataid)).entries,

@@ -88,7 +88,7 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
         const offline = TestBed.inject(AddonModDataOfflineProvider);
         const fields = writeSubfields(field.id, { '': WRITTEN });
         const row = { dataid: id, courseid, groupid: 0, action: 'add' as const, entryid: -5, fields, timemodified: 5 };
-        await offline.actions.put(row, siteId);
+        await offline.actions.put({ ...row, shown: null }, siteId);
 
         return offline.getEntryFolder(row, siteId);
     },

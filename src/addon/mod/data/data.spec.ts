@@ -15,6 +15,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
@@ -80,6 +81,7 @@ describe('Databases', () => {
             entryid,
             fields: writeSubfields(id, { '': title }),
             timemodified: Date.now(),
+            shown: null,
         });
     };
 
@@ -186,6 +188,7 @@ describe('Databases', () => {
             entryid,
             fields: [...writeSubfields(fields[0].id, { '': 'Sea holly' }), ...writeSubfields(drawing.id, { file: files })],
             timemodified: Date.now(),
+            shown: null,
         });
     };
 
@@ -338,6 +341,44 @@ describe('Databases', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it.each([
+        { author: false, teacher: false },
+        { author: true, teacher: false },
+        { author: false, teacher: true },
+        { author: true, teacher: true },
+    ])('publish only what a teacher has read who approved it without a connection, whoever changed it: %o', async (changes) => {
+        const { control, url } = tests.site;
+        const siteId = await logIn(url, 'teacher');
+        const { element, module, screen } = await tests.open<AddonModDataIndexComponent>(PLANTS);
+        const findButton = () =>
+            [...element.querySelectorAll<HTMLElement>('addon-mod-data-action button')].find(
+                (button) => button.textContent.trim() === 'Approve',
+            );
+        await vi.waitUntil(findButton);
+        const { entries } = (await control.act('teacher', 'mod_data_get_entries', { databaseid: module.instance })) as {
+            entries: AddonModDataSiteEntry[];
+        };
+        const { id: entryid } = entries.find(({ approved }) => !approved)!;
+        const [{ id: name }] = await TestBed.inject(AddonModDataProvider).getFields(Number(module.instance));
+        const row = { dataid: Number(module.instance), courseid: module.course!, groupid: 0, entryid, shown: null };
+
+        setOnline(false);
+        if (changes.teacher) {
+            const fields = writeSubfields(name, { '': 'Sea rocket' });
+            await TestBed.inject(AddonModDataSyncProvider).outbox.submit({ ...row, action: 'edit', fields, timemodified: 1 });
+            await screen.doRefresh();
+        }
+        findButton()!.click();
+        await vi.waitUntil(async () => (await getWaiting()).includes('approve'));
+        if (changes.author) {
+            await control.act('teacher', 'mod_data_update_entry', { entryid, data: writeSubfields(name, { '': 'Anything' }) });
+        }
+        setOnline(true);
+        await TestBed.inject(AddonModDataSyncProvider).syncWaiting(siteId);
+        const { entry } = (await control.act('teacher', 'mod_data_get_entry', { entryid })) as { entry: AddonModDataSiteEntry };
+        expect([entry.approved, await getWaiting()]).toEqual([!changes.author, []]);
+    });
+
     it('are downloaded with all entries, several pages at a time, but the ratings and comments only of the first ones', async () => {
         const module = await tests.getModule(PLANTS);
         const databases = TestBed.inject(AddonModDataProvider);
@@ -467,6 +508,7 @@ describe('Databases', () => {
                     ...writeSubfields(drawing.id, { file: files }).map((field) => ({ ...field, shown: '' })),
                 ],
                 timemodified: Date.now(),
+                shown: null,
             });
             await syncNow();
             const { entry } = (await control.act('student', 'mod_data_get_entry', { entryid, returncontents: 1 })) as {

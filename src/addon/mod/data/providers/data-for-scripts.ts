@@ -221,6 +221,7 @@ export class AddonModDataProviderForScripts extends CoreCourseActivityRecordsFor
             action,
             fields: entry.contents.map(complete),
             timemodified,
+            shown: null,
         };
 
         return answer(async () => {

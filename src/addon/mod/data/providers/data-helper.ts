@@ -126,20 +126,25 @@ export class AddonModDataHelperProvider {
         return this.submit('delete', dataId, known, courseId, siteId);
     }
 
-    /** Gives nothing if that only takes back what waited. */
+    /**
+     * Gives nothing if that only takes back what waited.
+     *
+     * @param shown When the entry that the user saw was changed, in seconds. Nothing is published that its author has changed since.
+     */
     async approveEntry(
         dataId: number,
         entryId: number,
         approve: boolean,
         courseId: number | undefined,
         siteId: string,
+        shown?: number,
     ): Promise<{ sent: boolean } | undefined> {
         const actions = await this.offline.getEntryActions(dataId, entryId, siteId);
         const opposite = actions.find(({ action }) => action === (approve ? 'disapprove' : 'approve'));
 
         return opposite && (await this.sync.outbox.withdraw(opposite, siteId, true))
             ? undefined
-            : this.submit(approve ? 'approve' : 'disapprove', dataId, entryId, courseId, siteId);
+            : this.submit(approve ? 'approve' : 'disapprove', dataId, entryId, courseId, siteId, approve ? shown : undefined);
     }
 
     /** Asks first. */
@@ -176,13 +181,14 @@ export class AddonModDataHelperProvider {
         approve: boolean,
         courseId?: number,
         siteId?: string,
+        shown?: number,
     ): Promise<void> {
         await this.change(
             'core.sending',
             'addon.mod_data.errorapproving',
             approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
             { dataId, entryId },
-            (id) => this.approveEntry(dataId, entryId, approve, courseId, id),
+            (id) => this.approveEntry(dataId, entryId, approve, courseId, id, shown),
             siteId,
         );
     }
@@ -210,10 +216,11 @@ export class AddonModDataHelperProvider {
         entryid: number,
         courseId: number | undefined,
         siteId: string,
+        shown?: number,
     ): Promise<{ sent: boolean }> {
         const courseid = courseId ?? (await this.courses.getModuleBasicInfoByInstance(dataid, 'data', siteId)).course;
         const { sent } = await this.sync.outbox.submit(
-            { dataid, entryid, courseid, action, groupid: 0, fields: [], timemodified: Date.now() },
+            { dataid, entryid, courseid, action, groupid: 0, fields: [], timemodified: Date.now(), shown: shown ?? null },
             siteId,
         );
 
@@ -239,6 +246,10 @@ export class AddonModDataHelperProvider {
             );
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, errorMessage, true);
+            if (!event.deleted) {
+                // It may be another one by now.
+                this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, event, siteId);
+            }
         } finally {
             loading.dismiss();
         }

@@ -25,7 +25,7 @@ export class AddonModDataOfflineProviderForScripts {
         timemodified = Date.now(),
         siteId?: string,
     ): Promise<void> {
-        const row = { dataid, entryid: entryId || -timemodified, action, courseid, groupid, fields, timemodified };
+        const row = { dataid, entryid: entryId || -timemodified, action, courseid, groupid, fields, timemodified, shown: null };
 
         return this.offline.actions.put(row, siteId);
     }

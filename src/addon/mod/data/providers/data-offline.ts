@@ -7,7 +7,15 @@ import type {
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
-import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import {
+    CoreOfflineColumn,
+    CoreOfflineRow,
+    CoreOfflineTable,
+    integer,
+    json,
+    text,
+    withNewColumn,
+} from '@providers/sync/offline-table';
 import { promiseWorks } from '@providers/utils/promises';
 
 import type { AddonModDataSubfields } from '../classes/field-handler';
@@ -18,14 +26,16 @@ export type AddonModDataAction = 'add' | 'edit' | 'delete' | 'approve' | 'disapp
 /** Something that the user did to an entry and that the site does not know yet. */
 export type AddonModDataOfflineAction = CoreOfflineRow<AddonModDataOfflineProvider['actions']>;
 
+const TABLE = 'addon_mod_data_entry_1';
 const OLDER_TABLE = 'addon_mod_data_entry';
+const SCHEMA = withNewColumn(TABLE, 'shown', 'AddonModDataOfflineProvider');
 
 /** Keeps what users did in databases until the site has it. */
 @Service()
 export class AddonModDataOfflineProvider {
     /** At most one action of each kind for an entry. */
     readonly actions = new CoreOfflineTable(
-        'addon_mod_data_entry_1',
+        TABLE,
         {
             dataid: integer,
             courseid: integer,
@@ -38,14 +48,20 @@ export class AddonModDataOfflineProvider {
             fields: json<AddonModDataSubfieldValue[]>(),
             /** Milliseconds. */
             timemodified: integer,
+            /** For an approval: when the entry that the user saw was changed, in seconds. Nothing where that is not known. */
+            shown: json<number | null>(),
         },
         ['dataid', 'entryid', 'action'],
         {
-            name: 'AddonModDataOfflineProvider',
-            version: 1,
-            migrate: async (db, oldVersion) => {
+            ...SCHEMA,
+            migrate: async (db, oldVersion, siteId) => {
+                await SCHEMA.migrate?.(db, oldVersion, siteId);
                 if (!oldVersion && (await promiseWorks(db.tableExists(OLDER_TABLE)))) {
-                    await db.insertRecords('addon_mod_data_entry_1', await db.getAllRecords(OLDER_TABLE));
+                    const records = await db.getAllRecords(OLDER_TABLE);
+                    await db.insertRecords(
+                        TABLE,
+                        records.map((record) => ({ ...record, shown: 'null' })),
+                    );
                     await db.dropTable(OLDER_TABLE);
                 }
             },

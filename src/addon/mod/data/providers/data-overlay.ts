@@ -49,7 +49,12 @@ export class AddonModDataOverlay {
         if (!actions.length) {
             return entry;
         }
-        const changed: AddonModDataEntry = { ...entry, contents: { ...entry.contents }, hasOffline: true };
+        const changed: AddonModDataEntry = {
+            ...entry,
+            contents: { ...entry.contents },
+            hasOffline: true,
+            timeonsite: entry.timemodified,
+        };
         for (const action of actions) {
             changed.timemodified = Math.floor(action.timemodified / 1000);
             if (action.action === 'delete') {

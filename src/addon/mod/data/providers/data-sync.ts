@@ -175,6 +175,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         const { dataid, entryid, groupid, action } = row;
         const { siteId } = sending;
         let id = earlierId ?? entryid;
+        const approval = action === 'edit' ? await this.findApproval(row, sending) : undefined;
         if (action === 'delete') {
             await this.deleteUnlessGone(
                 () => this.databases.deleteEntryOnline(entryid, siteId),
@@ -191,14 +192,46 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 await this.databases.editEntryOnline(id, await this.upload({ ...row, fields }, sending), siteId);
             }
         } else {
+            if (action === 'approve' && !(await this.isAsShown(row, sending))) {
+                throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
+            }
             await this.databases.approveEntryOnline(entryid, action === 'approve', siteId);
         }
 
         // Only the site knows the addresses of new files, and the network may be gone when somebody looks.
-        return this.databases.getEntry(dataid, id, sending.fresh).then(
-            ({ entry }) => entry,
-            () => this.makeEntry(row, id, siteId),
+        const entry = await this.databases.getEntry(dataid, id, sending.fresh).then(
+            (answer) => answer.entry,
+            () => undefined,
         );
+        if (approval) {
+            await this.offline.actions.put({ ...approval, shown: entry ? Number(entry.timemodified) : null }, siteId);
+        }
+
+        return entry ?? this.makeEntry(row, id, siteId);
+    }
+
+    /** The approval that waits behind a change of the same user, unless the entry is another one than they saw. */
+    private async findApproval(
+        { dataid, entryid }: AddonModDataOfflineAction,
+        sending: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<AddonModDataOfflineAction | undefined> {
+        const actions = await this.offline.getEntryActions(dataid, entryid, sending.siteId);
+        const approval = actions.find(({ action }) => action === 'approve');
+
+        return approval && (sending.wasTaken || (await this.isAsShown(approval, sending))) ? approval : undefined;
+    }
+
+    /** Whether an entry is still the one that was approved. */
+    private async isAsShown(
+        { dataid, entryid, shown }: AddonModDataOfflineAction,
+        { fresh }: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<boolean> {
+        if (shown === null) {
+            return true;
+        }
+        const { entry } = await this.databases.getEntry(dataid, entryid, fresh);
+
+        return entry.approved || Number(entry.timemodified) <= shown;
     }
 
     /** The fields that the user has changed. What the site wants to see besides goes as it is there now. */

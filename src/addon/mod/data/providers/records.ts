@@ -71,6 +71,8 @@ export interface AddonModDataEntry extends Omit<AddonModDataSiteEntry, 'contents
     /** Whether the user wants it gone, and the site does not know yet. */
     deleted?: boolean;
     hasOffline?: boolean;
+    /** When the site's version was changed, where it shows with what waits. */
+    timeonsite?: number;
 }
 
 export interface AddonModDataAccessInfo {

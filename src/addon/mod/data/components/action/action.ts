@@ -117,6 +117,8 @@ export class AddonModDataActionComponent {
     }
 
     protected approve(approve: boolean): void {
-        void this.helper.approveOrDisapproveEntry(this.database().id, this.entry().id, approve, this.courseId(), this.siteId);
+        const { id, hasOffline, timeonsite, timemodified } = this.entry();
+        const shown = hasOffline ? timeonsite : timemodified;
+        void this.helper.approveOrDisapproveEntry(this.database().id, id, approve, this.courseId(), this.siteId, shown);
     }
 }

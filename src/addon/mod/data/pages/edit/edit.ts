@@ -184,6 +184,7 @@ export class AddonModDataEditPage implements OnInit {
                 entryid: id || -Date.now(),
                 fields,
                 timemodified: Date.now(),
+                shown: null,
             },
             {
                 module: { id: this.cmId(), modname: 'data' },
