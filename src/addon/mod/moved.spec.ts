@@ -9,6 +9,7 @@ import { TestStackModule } from '@testing/stack';
 import { AddonModAssignModule } from './assign/assign.module';
 import { AddonModChoiceModule } from './choice/choice.module';
 import { AddonModDataModule } from './data/data.module';
+import { AddonModFeedbackModule } from './feedback/feedback.module';
 import { AddonModForumModule } from './forum/forum.module';
 import { AddonModLessonModule } from './lesson/lesson.module';
 import { AddonModQuizProvider } from './quiz/providers/quiz';
@@ -20,6 +21,7 @@ describe('Who opens an activity again', () => {
         AddonModAssignModule,
         AddonModChoiceModule,
         AddonModDataModule,
+        AddonModFeedbackModule,
         AddonModForumModule,
         AddonModLessonModule,
         AddonModQuizModule,
@@ -63,6 +65,9 @@ describe('Who opens an activity again', () => {
         ['A lesson', 'mod_lesson_get_lessons_by_courses', { deadline: 1 }, 'This lesson closed'],
         ['Safe on the shore', 'mod_scorm_get_scorms_by_courses', { closed: 'Too late.' }, 'Too late.'],
         ['A database', 'mod_data_get_databases_by_courses', { timeavailableto: 1 }, 'Closed since'],
+        ['A choice', 'mod_choice_get_choices_by_courses', { timeclose: 1 }, 'Closed since'],
+        ['A feedback form', 'mod_feedback_get_feedbacks_by_courses', { timeclose: 1 }, 'This questionnaire is not open.'],
+        ['A forum', 'mod_forum_get_forums_by_courses', { cutoffdate: 1 }, 'The time for posting in this forum is over.'],
     ])('learns at once that its teacher has just closed it: %s', async (name, method, settings, message) => {
         const { control } = tests.site;
         const { fixture, module } = await open(name);
@@ -73,6 +78,18 @@ describe('Who opens an activity again', () => {
         const { element } = await open(name);
         await vi.waitFor(() => expect(element.textContent).toContain(message));
         expect(control.calls().filter((call) => call === method)).toHaveLength(2);
+    });
+
+    it('is offered no form for work that an assignment has just ceased to take', async () => {
+        const name = 'An assignment';
+        const { element: before, fixture, module } = await open(name);
+        await vi.waitFor(() => expect(before.textContent).toContain('Add your work'));
+        fixture.destroy();
+
+        tests.site.control.changeModule(module.id, { settings: { cutoffdate: 1 } });
+        const { element } = await open(name);
+        await vi.waitFor(() => expect(element.textContent).toContain('Last moment'));
+        expect(element.textContent).not.toContain('Add your work');
     });
 
     it('does not wait for what is asked anew when they go on at once', async () => {

@@ -329,6 +329,19 @@ describe('Choices', () => {
         expect(await getAnswer(BEACH)).toEqual([]);
     });
 
+    it('leave somebody their half choice when it turns out to be too late, which they hear from the site', async () => {
+        const { element, module, screen } = await open(BEACH);
+        pick(element, 'cove');
+        tests.site.control.changeModule(module.id, { settings: { timeclose: 1 } });
+        await TestBed.inject(AddonModChoiceProvider).invalidateChoiceData(module.course!);
+        await screen['screen'].renew();
+        await vi.waitFor(() => expect(element.textContent).toContain('Closed since'));
+        expect(getPicked(element)).toEqual(['The cove behind the lighthouse']);
+        press(element, 'Save');
+        await TestBed.inject(TestOverlays).nextAlert();
+        expect(await getAnswer(BEACH)).toEqual([]);
+    });
+
     it('let people go when they cannot be loaded', async () => {
         tests.site.control.fail('error500', 'mod_choice_get_choices_by_courses');
         const { screen } = await open(BEACH);

@@ -51,6 +51,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected readonly records = this.assignments.records;
     protected readonly offlineWork = inject(AddonModAssignSyncProvider);
+    protected override readonly rulings = ['mod_assign_get_assignments', 'mod_assign_get_submission_status'];
 
     protected readonly canViewAllSubmissions = signal(false);
     protected readonly canViewOwnSubmission = signal(false);
@@ -172,7 +173,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(!!own);
         }
         this.canViewAllSubmissions.set(isGrader);
-        if (refresh) {
+        if (refresh || this.screen.isTakingOver) {
             await this.submission()?.loadData();
         }
     }

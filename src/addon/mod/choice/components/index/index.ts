@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -51,6 +51,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     private readonly offline = inject(AddonModChoiceOfflineProvider);
     protected readonly records = this.choices.records;
     protected readonly offlineWork = inject(AddonModChoiceSyncProvider);
+    protected override readonly rulings = ['mod_choice_get_choices_by_courses'];
 
     /** The options with the user's answer, also if the site does not know that yet. */
     protected readonly options = signal<AddonModChoiceOption[]>([]);
@@ -69,7 +70,14 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     });
     protected readonly isOpen = computed(() => !this.isNotOpenYet() && !this.isClosed());
     protected readonly answered = computed(() => getIds(this.options(), ({ checked }) => checked));
-    protected readonly canEdit = computed(() => this.isOpen() && (this.activity()!.allowupdate || !this.answered().length));
+    /** Who is choosing when it turns out to be too late keeps what they have picked, and hears it from the site. */
+    protected readonly canEdit = linkedSignal<{ isAllowed: boolean; isChoosing: boolean }, boolean>({
+        source: () => ({
+            isAllowed: this.isOpen() && (this.activity()!.allowupdate || !this.answered().length),
+            isChoosing: !!this.picked(),
+        }),
+        computation: ({ isAllowed, isChoosing }, before) => isAllowed || (isChoosing && !!before?.value),
+    }).asReadonly();
     protected readonly canDelete = computed(() => this.isOpen() && this.activity()!.allowupdate && this.answered().length > 0);
 
     protected readonly chosen = computed(() => {

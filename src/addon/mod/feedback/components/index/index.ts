@@ -71,6 +71,10 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     private readonly tabs = viewChild(CoreTabsComponent);
     protected readonly records = this.feedbacks.records;
     protected readonly offlineWork = inject(AddonModFeedbackSyncProvider);
+    protected override readonly rulings = [
+        'mod_feedback_get_feedbacks_by_courses',
+        'mod_feedback_get_feedback_access_information',
+    ];
 
     protected readonly access = signal<AddonModFeedbackWSAccessInfo | undefined>(undefined);
     protected readonly analysis = signal<AddonModFeedbackWSAnalysis | undefined>(undefined);
