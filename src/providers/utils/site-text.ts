@@ -48,6 +48,10 @@ function nameInUrl(url: string): string {
     return decodeUriPart(url.split('?')[0].split('/').at(-1) ?? '');
 }
 
+/** Leaves only the names of a site's files in a text: with each page on which it can be changed they have other addresses. */
+export const nameFiles = (text: string): string =>
+    text.replace(/https?:\/\/[^"'<>\s]+/g, (url) => (/(?:draft|plugin)file\.php\//.test(url) ? nameInUrl(url) : url));
+
 function urlOf(file: CoreTextFile): string {
     return file.url || file.fileurl || '';
 }

@@ -679,7 +679,7 @@ describe('An attempt that is made offline', () => {
 
     describe('with a text and a file', () => {
         const name = 'Every kind of question';
-        const write = async () => {
+        const write = async (text = '<p>The <b>tide</b> table</p>') => {
             tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
             const play = await takeAway(name);
             const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
@@ -694,7 +694,7 @@ describe('An attempt that is made offline', () => {
             const folder = TestBed.inject(CoreQuestionHelperProvider).getQuestionFolder({ ...essay, slot }, owner);
             await TestBed.inject(CoreFileProvider).writeFile(`${folder}/tide.txt`, 'High at noon');
             await answer(play, page, {
-                [`${slot}_answer`]: '<p>The <b>tide</b> table</p>',
+                [`${slot}_answer`]: text,
                 [`${slot}_answerformat`]: '1',
                 [`${slot}_attachments_offline`]: '{"online":[],"offline":1}',
             });
@@ -754,10 +754,17 @@ describe('An attempt that is made offline', () => {
             expect(await getRefused(play)).toEqual([]);
         });
 
-        it.each([1, 2])(
-            'brings the text at once while uploads break off, and both when they get through after %i',
-            async (tries) => {
-                const { play, slot } = await write();
+        it.each([
+            ['once', 1],
+            ['twice', 2],
+            ['once, also where the site cannot store emoji', 1, '<p>The tide 🌊</p>'],
+        ])(
+            'brings the text at once while uploads break off, and both when they did so %s',
+            async (_case, tries, text?: string) => {
+                const { play, slot } = await write(text);
+                if (text) {
+                    tests.site.control['site'].state.habits.add('narrow');
+                }
                 await quizzes().processAttempt(play, {}, { finish: true });
                 setOnline(true);
                 tests.site.control.fail('cut', '/webservice/upload.php');
@@ -960,6 +967,24 @@ describe('An attempt that is made offline', () => {
         };
         const holds = (answer: string) => found.holds(line, { answer }, { component: '', componentId: 0 });
         expect(['New York ', 'New York', 'NewYork', 'New'].filter(holds)).toEqual(['New York ', 'New York']);
+    });
+
+    it('is known again by an essay whose pictures have new addresses, and by one that the site stored without its emoji', () => {
+        const found = TestBed.inject(AddonModQuizFoundAnswers);
+        const holds = (onSite: string, answer: string, isExact = false) => {
+            const html = `<textarea name="q1:1_answer">${onSite}</textarea>`;
+
+            return found.holds({ slot: 1, page: 0, type: 'essay', html }, { answer }, { component: '', componentId: 0 }, isExact);
+        };
+        const draw = (place: string) => `<p>North <img src="https://school.example/${place}"></p>`;
+        const onSite = draw('draftfile.php/5/user/draft/72/my%20map.png');
+        const same = ['draftfile.php/5/user/draft/71/my%20map.png', 'webservice/pluginfile.php/9/question/a/1/my%20map.png?x=1'];
+        expect(same.map((place) => holds(onSite, draw(place), true))).toEqual([true, true]);
+        expect(holds(onSite, draw('draftfile.php/5/user/draft/71/chart.png'))).toBe(false);
+
+        expect(['North 🧭', 'North', 'South 🧭'].map((text) => holds('North', text))).toEqual([true, true, false]);
+        // What some sites could store is still to be sent, and an answer of nothing else is missed.
+        expect([holds('North', 'North 🧭', true), holds('', '🧭')]).toEqual([false, false]);
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {

@@ -541,14 +541,15 @@ export class AddonModQuizAttemptSender {
         if (!question) {
             return { isUntouched: false, isOnSite: false, isNewest: false };
         }
-        const holds = (given?: CoreQuestionAnswers) => !!given && this.found.holds(question, given, owner);
+        const holds = (given?: CoreQuestionAnswers, isExact = false) =>
+            !!given && this.found.holds(question, given, owner, isExact);
         const isUntouched =
             // Another device may have saved something, which moves no question on.
             !(isOnline && question.hasautosavedstep) && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
-        const isOnSite = holds(own);
+        const isOnSite = holds(own, true);
         const isNewest =
             isUntouched ||
-            (isOnline && isOnSite) ||
+            (isOnline && (isOnSite || holds(own))) ||
             // The site may have taken what this device sent before, and the device never heard of it.
             sent.some((version) => holds(version.get(question.slot)?.answers));
 

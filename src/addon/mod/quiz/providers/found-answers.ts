@@ -7,6 +7,7 @@ import { CoreQuestionDelegate } from '@core/question/providers/question-delegate
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
 import { convertToElement } from '@providers/utils/dom-html';
+import { nameFiles } from '@providers/utils/site-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import type { AddonModQuizQuestionWSData } from './records';
@@ -18,18 +19,35 @@ export class AddonModQuizFoundAnswers {
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly types = inject(CoreQuestionDelegate);
 
-    /** Whether a question on the site holds these answers, which have the names that fields have within it. */
-    holds(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers, owner: CoreQuestionOwner): boolean {
+    /**
+     * Whether a question on the site holds these answers, which have the names that fields have within it.
+     *
+     * @param isExact Whether it lacks something also if that is only emoji, which some sites cannot store.
+     */
+    holds(
+        question: AddonModQuizQuestionWSData,
+        answers: CoreQuestionAnswers,
+        owner: CoreQuestionOwner,
+        isExact = false,
+    ): boolean {
         const names = this.questions.getAllInputNamesFromHtml(question.html);
         const found = Object.entries(this.questions.getAnswersFromForm(convertToElement(question.html)));
         const onSite = Object.fromEntries(
             found.map(([name, value]) => [
                 removeQuestionPrefix(name),
-                typeof value === 'boolean' ? String(Number(value)) : trim(value),
+                typeof value === 'boolean' ? String(Number(value)) : toComparable(value),
             ]),
         );
+        const toStored = (name: string, value: CoreQuestionAnswers[string]) => {
+            const given = toComparable(value);
+            const bare = !isExact && typeof given === 'string' && this.texts.stripUnicode(given).trim();
+
+            return bare && bare === onSite[name] ? bare : given;
+        };
         // What is over shows fewer fields.
-        const own = Object.entries(answers).flatMap(([name, value]) => (names[name] ? [[name, trim(value)] as const] : []));
+        const own = Object.entries(answers).flatMap(([name, value]) =>
+            names[name] ? [[name, toStored(name, value)] as const] : [],
+        );
 
         return (
             // Whose files are newer cannot be told.
@@ -46,7 +64,9 @@ export class AddonModQuizFoundAnswers {
         const wordsOf = (text: string) => this.texts.cleanTags(text, true).replace(/\s+/g, '');
         const shown = wordsOf(element.innerHTML);
 
-        return [writing, this.texts.escapeHTML(writing)].some((text) => shown.includes(wordsOf(text)));
+        return [writing, this.texts.escapeHTML(writing)]
+            .map(wordsOf)
+            .some((words) => shown.includes(words) || shown.includes(this.texts.stripUnicode(words) || words));
     }
 
     /**
@@ -88,8 +108,8 @@ export class AddonModQuizFoundAnswers {
     }
 }
 
-/** Sites leave out the space that keyboards put after a word. */
-const trim = (value: CoreQuestionAnswers[string]) => (typeof value === 'string' ? value.trim() : value);
+/** Sites leave out the space that keyboards put after a word, and give the pictures of a text new addresses. */
+const toComparable = (value: CoreQuestionAnswers[string]) => (typeof value === 'string' ? nameFiles(value).trim() : value);
 
 /** Whether a control takes a short text or a number that people type. */
 const isLine = (control: Element): boolean => control.matches('input:is([type=text], [type=number], :not([type]))');
