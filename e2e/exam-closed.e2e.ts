@@ -1,7 +1,9 @@
 // People close an app to get the line back. What they had typed in an exam by then counts, or stays readable.
 import type { Page } from '@playwright/test';
 
+import { harbour } from '../demo-site/quiz/harbour.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { context } from '../demo-site/state.ts';
 import { attemptsOf } from '../demo-site/ws/mod_quiz/attempts.ts';
 import { addPhoto, EXAM, EXAM_TIME, getAttempt, openExam, player } from './exams.ts';
 import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
@@ -93,22 +95,26 @@ test('what was typed without a line stays readable when the exam is over', async
     await expect(refused(again)).toContainText('Bowline');
 });
 
+/** Types another answer on another device. */
+async function answerElsewhere(site: RunningDemoSite, how: 'save' | 'process'): Promise<void> {
+    const { id: attemptid } = await getAttempt(site);
+    const [, name] = /name="(q\d+:\d+_answer)" [^>]*type="text"|type="text"[^>]* name="(q\d+:\d+_answer)"/
+        .exec(await read(site))!
+        .filter(Boolean);
+    const data = [
+        { name: name.replace('_answer', '_:sequencecheck'), value: '1' },
+        { name, value: 'Bowline, twice' },
+    ];
+    await site.control.act('student', `mod_quiz_${how}_attempt`, { attemptid, data, preflightdata: [] });
+}
+
 for (const isOnlySaved of [true, false]) {
     test(`what was ${isOnlySaved ? 'saved' : 'handed in'} on another device since is newer, and the older answer stays readable`, async ({
         app,
         site,
     }) => {
         await answerWithoutLine(app, site);
-        const { id: attemptid } = await getAttempt(site);
-        const [, name] = /name="(q\d+:\d+_answer)" [^>]*type="text"|type="text"[^>]* name="(q\d+:\d+_answer)"/
-            .exec(await read(site))!
-            .filter(Boolean);
-        const data = [
-            { name: name.replace('_answer', '_:sequencecheck'), value: '1' },
-            { name, value: 'Bowline, twice' },
-        ];
-        const call = `mod_quiz_${isOnlySaved ? 'save' : 'process'}_attempt`;
-        await site.control.act('student', call, { attemptid, data, preflightdata: [] });
+        await answerElsewhere(site, isOnlySaved ? 'save' : 'process');
         const again = await closeApp(app);
         await start(again);
         const quiz = await openActivity(again, site, EXAM);
@@ -193,6 +199,14 @@ for (const [name, { before, photos }] of Object.entries(stories)) {
     });
 }
 
+/** Opens the exam while a photo that was left is on its way, in vain. Later ones get through. */
+async function goOnDuringUpload(app: Page, site: RunningDemoSite): Promise<void> {
+    const quiz = await openActivity(app, site, EXAM);
+    await expect.poll(() => site.control.requests().filter(({ path }) => path === UPLOAD).length).toBeGreaterThan(0);
+    site.control.behave();
+    await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+}
+
 for (const [how, failure] of [
     ['hangs', 'silence'],
     ['breaks off', 'cut'],
@@ -202,22 +216,107 @@ for (const [how, failure] of [
         site,
     }) => {
         await openEssay(app, site);
-        const countUploads = () => site.control.requests().filter(({ path }) => path === UPLOAD).length;
         site.control.fail(failure, UPLOAD);
         await addPhoto(app, 'chart.jpg');
         await app.evaluate(() => void (appProvider.forceOffline = true));
         await player(app).getByRole('textbox').fill('North, for the wind.');
         await expect(player(app)).toContainText('not saved yet');
         const again = await closeApp(app);
-        const before = countUploads();
+        site.control.forgetRequests();
         await start(again);
         await expect.poll(() => readEssay(site).text).toBe('North, for the wind.');
-        const quiz = await openActivity(again, site, EXAM);
-        await expect.poll(countUploads).toBeGreaterThan(before);
-        site.control.behave();
-        await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+        await goOnDuringUpload(again, site);
         await expect(player(again).getByText('chart.jpg')).toBeVisible({ timeout: 20_000 });
         await player(again).getByRole('textbox').fill('North, for the wind. Then home.');
         await expect.poll(() => readEssay(site)).toEqual({ text: 'North, for the wind. Then home.', photos: ['chart.jpg'] });
     });
 }
+
+/** Has the essay take pictures in its text, and the pupil begin it on a computer, with one. */
+async function drawOnComputer(site: RunningDemoSite): Promise<void> {
+    const { id: attemptid } = await getAttempt(site);
+    const { user } = attemptsOf(site.control['site'].state).find(({ id }) => id === attemptid)!;
+    const [, field] = /name="(q\d+:\d+_answer)"/.exec(await read(site, 1))!;
+    const draft = site.control.fillDraft('student', {
+        '/my map.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
+    });
+    const picture = `${site.url}/draftfile.php/${context.user(user)}/user/draft/${draft}/my%20map.svg`;
+    const answers = {
+        [`${field}`]: `<p>Out. <img src="${picture}" alt="My map"></p>`,
+        [`${field}format`]: 1,
+        [`${field}:itemid`]: draft,
+        [field.replace('answer', ':sequencecheck')]: 1,
+    };
+    const data = Object.entries(answers).map(([name, value]) => ({ name, value: String(value) }));
+    await site.control.act('student', 'mod_quiz_process_attempt', { attemptid, data, preflightdata: [] });
+}
+
+for (const [what, photos, isOpened] of [
+    ['the last words of an essay with a picture in its text leave as the app starts', [], false],
+    ['the photo of an essay with a picture in its text leaves as the app starts', ['chart.jpg'], false],
+    ['an essay with a picture in its text opens with its photo and the last words', ['chart.jpg'], true],
+] as const) {
+    test(what, async ({ app, site }) => {
+        const [first, [essay]] = harbour[EXAM];
+        const questions = [first, [{ ...essay, format: 'editorfilepicker' }]];
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1, questions } });
+        await logInAs(app, site);
+        await openExam(app, site, 'Start the quiz');
+        await drawOnComputer(site);
+        await player(app).getByRole('button', { name: 'Next' }).click();
+        const editor = (page: Page) => player(page).locator('[contenteditable=true]');
+        const write = async (words: string) => {
+            await editor(app).press('ControlOrMeta+Home');
+            await editor(app).pressSequentially(words);
+        };
+        await expect(editor(app).getByAltText('My map')).toBeVisible();
+        site.control.fail('silence', UPLOAD);
+        for (const photo of photos) {
+            await addPhoto(app, photo);
+        }
+        await write('North. ');
+        await expect.poll(() => readEssay(site).text).toContain('North. Out.');
+        await app.evaluate(() => void (appProvider.forceOffline = true));
+        await write('Then ');
+        await expect(player(app)).toContainText('not saved yet');
+        const again = await closeApp(app);
+        site.control.forgetRequests();
+        if (!isOpened) {
+            site.control.behave();
+        }
+        await start(again);
+        if (isOpened) {
+            await goOnDuringUpload(again, site);
+            await expect(player(again).getByText('chart.jpg')).toBeVisible();
+            await expect(editor(again)).toContainText('Then North. Out.');
+            await expect(editor(again).getByAltText('My map')).toBeVisible();
+        }
+        await expect
+            .poll(() => readEssay(site))
+            .toEqual({
+                text: expect.stringMatching(/Then North\. Out\. <img src="@@PLUGINFILE@@\/my%20map\.svg"/),
+                photos,
+            });
+        await expect(refused(again).locator('section')).toHaveCount(0);
+    });
+}
+
+test('who goes on with an exam while its photo waits reads which answer had to give way', async ({ app, site }) => {
+    const questions = [harbour[EXAM].flat()];
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { autosaveperiod: 1, questions } });
+    await logInAs(app, site);
+    await openExam(app, site, 'Start the quiz');
+    site.control.fail('silence', UPLOAD);
+    await addPhoto(app, 'chart.jpg');
+    await app.evaluate(() => void (appProvider.forceOffline = true));
+    await player(app).getByRole('textbox').first().fill('Reef knot');
+    await expect(player(app)).toContainText('not saved yet');
+    await answerElsewhere(site, 'process');
+    const again = await closeApp(app);
+    site.control.forgetRequests();
+    await start(again);
+    await goOnDuringUpload(again, site);
+    await expect(player(again).locator('core-refused-work')).toContainText('Reef knot');
+    await expect(player(again).getByRole('textbox').first()).toHaveValue('Bowline, twice');
+    await expect.poll(() => readEssay(site).photos).toEqual(['chart.jpg']);
+});

@@ -11,6 +11,7 @@ import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -75,6 +76,7 @@ export class AddonModQuizAttemptSender {
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAttemptRules);
+    private readonly sync = inject(CoreSyncProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly types = inject(CoreQuestionDelegate);
@@ -228,6 +230,11 @@ export class AddonModQuizAttemptSender {
                     owner,
                 );
             }
+            const stale = questions.filter(({ slot }) => overtaken.has(slot));
+            if (row.isonline && stale.length && !this.quizzes.isAttemptFinished(state)) {
+                // Its user can still answer them again, and the files may take long.
+                await this.giveBack(row, stale, owner);
+            }
             throw held.size && !(broken instanceof AddonModQuizFilesLeft) ? this.pluginWait.createError(siteId) : broken;
         }
         if (!this.quizzes.isAttemptFinished(state)) {
@@ -299,12 +306,16 @@ export class AddonModQuizAttemptSender {
     }
 
     /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
-    async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
-        const some = this.lost.get(row);
+    async describe(
+        row: Row,
+        siteId: string,
+        some = this.lost.get(row),
+        known?: readonly AddonModQuizQuestionWSData[],
+    ): Promise<CoreOutboxDescription> {
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row.id, siteId),
-            this.readKnownQuestions(row, siteId),
+            known ?? this.readKnownQuestions(row, siteId),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !some || some.has(slot));
@@ -323,6 +334,21 @@ export class AddonModQuizAttemptSender {
             folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
             ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
+    }
+
+    /** Gives back the answers that had to give way, while other questions still wait. */
+    private async giveBack(
+        row: Row,
+        questions: readonly AddonModQuizQuestionWSData[],
+        owner: CoreQuestionOwner & { siteId: string },
+    ): Promise<void> {
+        const { siteId } = owner;
+        const slots = new Set(questions.map(({ slot }) => slot));
+        const { folder, getWarning, text } = await this.describe(row, siteId, slots, questions);
+        const warning = getWarning!(this.say('warninganswersovertaken'));
+        const place = { component: AddonModQuizProvider.COMPONENT, itemId: row.quizid, activityId: row.quizid };
+        await this.sync.addNotice({ ...place, warning, text, folder }, siteId);
+        await this.forgetQuestions(row.id, questions, owner);
     }
 
     /** What the device still has of questions that are about to be shown, as far as nobody has answered them elsewhere since. */
