@@ -10,6 +10,7 @@ import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
 import { CoreLocalNotificationsProvider } from './local-notifications';
 
+const MINUTE = 60000;
 const DAY = 86400000;
 
 describe('CoreLocalNotificationsProvider', () => {
@@ -18,7 +19,10 @@ describe('CoreLocalNotificationsProvider', () => {
     let shown: string[];
     /** Lets time pass, and everything come to an end that does not wait for a timer. */
     const pass = async (time: number) => {
-        await vi.advanceTimersByTimeAsync(time);
+        // Only the last minutes are lived through: the app looks at the clock in each, which takes a test longer than all others.
+        const last = Math.min(time, 2 * MINUTE);
+        vi.setSystemTime(Date.now() + time - last);
+        await vi.advanceTimersByTimeAsync(last);
         for (let turn = 0; turn < 100; turn++) {
             await Promise.resolve();
         }

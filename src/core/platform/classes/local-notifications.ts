@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { DestroyRef, inject, Service } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
 
 import { CoreAppSchema } from '@classes/schemas';
@@ -79,6 +79,8 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
         super();
         this.notices.clicked.subscribe((id) => void this.click(id));
         document.addEventListener('visibilitychange', () => this.showDue());
+        // In tests, what one app had to remind of must not show up in the next.
+        inject(DestroyRef).onDestroy(() => this.scheduled.clear());
         const { opening } = this.notices;
         if (opening !== undefined) {
             void this.init.ready().then(() => this.click(opening));
