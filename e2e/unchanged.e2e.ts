@@ -123,11 +123,12 @@ const PLANTS = 'Plants of the shore';
 
 /** Taps a button of an activity, which may be on screen already. */
 async function tapInActivity({ app, site }: Scene, activity: string, name: string): Promise<void> {
-    const button = screen(app, 'course-module-index').getByRole('button', { name });
-    if (!(await button.isVisible())) {
+    const page = screen(app, 'course-module-index');
+    // Its buttons may be on their way: opened once more, the activity would cover what they lead to.
+    if (!(await page.isVisible())) {
         await openActivity(app, site, activity);
     }
-    await button.click();
+    await page.getByRole('button', { name }).click();
 }
 
 /** Opens a work of a workshop as a teacher. */
