@@ -969,7 +969,7 @@ describe('An attempt that is made offline', () => {
         expect(['New York ', 'New York', 'NewYork', 'New'].filter(holds)).toEqual(['New York ', 'New York']);
     });
 
-    it('is known again by an essay whose pictures have new addresses, and by one that the site stored without its emoji', () => {
+    it('is known again by an essay whose pictures have new addresses, and by one that the site stored without its emoji', async () => {
         const found = TestBed.inject(AddonModQuizFoundAnswers);
         const holds = (onSite: string, answer: string, isExact = false) => {
             const html = `<textarea name="q1:1_answer">${onSite}</textarea>`;
@@ -985,6 +985,16 @@ describe('An attempt that is made offline', () => {
         expect(['North 🧭', 'North', 'South 🧭'].map((text) => holds('North', text))).toEqual([true, true, false]);
         // What some sites could store is still to be sent, and an answer of nothing else is missed.
         expect([holds('North', 'North 🧭', true), holds('', '🧭')]).toEqual([false, false]);
+
+        // The work of all accounts is sent also while none is open.
+        const redrawn = '<textarea name="q1:1_answer">North</textarea><input type="hidden" name="q1:1_answer:itemid" value="72">';
+        const own = { answer: 'North', 'answer:itemid': '71' };
+        const isKnown = () =>
+            found.holds({ slot: 1, page: 0, type: 'essay', html: redrawn }, own, { component: '', componentId: 0 });
+        expect(isKnown()).toBe(true);
+        await TestBed.inject(CoreSitesProvider).logout();
+        await TestBed.inject(CoreQuestionDelegate).updateHandlers();
+        expect(isKnown()).toBe(true);
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {

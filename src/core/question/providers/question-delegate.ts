@@ -127,13 +127,14 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
         return this.executeFunctionOnEnabled(keyOf(question), 'isGradableResponse', [question, answers, owner])!;
     }
 
+    /** The account on screen may be another one, or none. */
     isSameResponse(
         question: CoreQuestionRecord,
         previous: CoreQuestionAnswers,
         current: CoreQuestionAnswers,
         owner: CoreQuestionOwner,
     ): boolean {
-        return !!this.executeFunctionOnEnabled(keyOf(question), 'isSameResponse', [question, previous, current, owner]);
+        return !!this.executeFunction(keyOf(question), 'isSameResponse', [question, previous, current, owner]);
     }
 
     async prepareAnswers(

@@ -305,17 +305,21 @@ export class AddonModQuizAttemptSender {
         });
     }
 
-    /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
+    /**
+     * What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand.
+     *
+     * @param given The questions, if their answers are given back in any case.
+     */
     async describe(
         row: Row,
         siteId: string,
         some = this.lost.get(row),
-        known?: readonly AddonModQuizQuestionWSData[],
+        given?: readonly AddonModQuizQuestionWSData[],
     ): Promise<CoreOutboxDescription> {
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row.id, siteId),
-            known ?? this.readKnownQuestions(row, siteId),
+            given ?? this.readKnownQuestions(row, siteId),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !some || some.has(slot));
@@ -331,7 +335,7 @@ export class AddonModQuizAttemptSender {
                     ),
                 )
                 .join(''),
-            folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId) : undefined,
+            folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId, !!given) : undefined,
             ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
     }
@@ -472,13 +476,23 @@ export class AddonModQuizAttemptSender {
         return mayHaveArrived && !(await this.readReview(id, siteId)) ? 'warningattemptunclear' : 'warningattemptfinished';
     }
 
-    /** Copies the files of some questions into one folder: those in their places go with the attempt. */
-    private async gatherFiles({ id }: Row, cmId: number, slots: readonly number[], siteId: string): Promise<string> {
+    /**
+     * Brings the files of some questions into one folder: those in their places go with the attempt.
+     *
+     * @param moves Leaves nothing in their places. A full device has no room for both.
+     */
+    private async gatherFiles(
+        { id }: Row,
+        cmId: number,
+        slots: readonly number[],
+        siteId: string,
+        moves: boolean,
+    ): Promise<string> {
         const folder = `${this.files.getSiteFolder(siteId)}/offlinequiz/${id}`;
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: cmId, siteId };
         for (const slot of slots) {
             const source = this.questions.getQuestionFolder({ type: 'essay', slot, html: '' }, owner);
-            await this.utils.ignoreErrors(this.files.copyDir(source, `${folder}/${slot}`));
+            await this.utils.ignoreErrors(this.files[moves ? 'moveDir' : 'copyDir'](source, `${folder}/${slot}`));
         }
 
         return folder;

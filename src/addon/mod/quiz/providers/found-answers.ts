@@ -64,9 +64,12 @@ export class AddonModQuizFoundAnswers {
         const wordsOf = (text: string) => this.texts.cleanTags(text, true).replace(/\s+/g, '');
         const shown = wordsOf(element.innerHTML);
 
-        return [writing, this.texts.escapeHTML(writing)]
-            .map(wordsOf)
-            .some((words) => shown.includes(words) || shown.includes(this.texts.stripUnicode(words) || words));
+        return [writing, this.texts.escapeHTML(writing)].map(wordsOf).some((words) => {
+            const bare = this.texts.stripUnicode(words);
+
+            // Some scripts go with the emoji, and a full stop stands on every page.
+            return shown.includes(words) || (/[\p{L}\p{N}]/u.test(bare) && shown.includes(bare));
+        });
     }
 
     /**
