@@ -248,7 +248,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         if (await this.unsaved.hasBegunBeside()) {
             this.domUtils.showToast(isSent ? 'core.done' : 'core.datastoredoffline', true);
             this.unsaved.reopened();
-            await this.load();
+            // What was just kept may still be on its way to a silent site. That holds up this form alone.
+            this.isLoaded.set(false);
+            void this.load();
 
             return;
         }

@@ -247,7 +247,8 @@ export class AddonModDataHelperProvider {
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, errorMessage, true);
             if (!event.deleted) {
-                // It may be another one by now.
+                // It may be another one by now, in the lists too.
+                await this.databases.invalidateEntries(event.dataId, event.entryId, siteId).catch(() => undefined);
                 this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, event, siteId);
             }
         } finally {

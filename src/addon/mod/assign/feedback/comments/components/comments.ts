@@ -108,7 +108,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
     protected async editComment(): Promise<void> {
         const [assign, userId, studentKey] = [this.assign(), this.userId(), this.studentKey()];
-        const workDate = this.submission()?.timemodified;
+        const workDate = this.submission()?.timemodified ?? 0;
         try {
             const draft = await this.delegate.getPluginDraftData(assign.id, studentKey, this.plugin());
             const { plugin, ground } = draft
