@@ -71,11 +71,18 @@ export class AddonModAssignHelperProvider {
     }
 
     /** Begins a new attempt with what an earlier one held. */
-    async copyPreviousAttempt(assign: AddonModAssignAssign, previous: AddonModAssignSubmission): Promise<void> {
+    async copyPreviousAttempt(
+        assign: AddonModAssignAssign,
+        previous: AddonModAssignSubmission,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
         const data: AddonModAssignPluginData = {};
-        await ofAll(previous, (plugin) => this.submissionPlugins.copyPluginSubmissionData(assign, plugin, data));
+        await ofAll(previous, (plugin) =>
+            this.submissionPlugins.copyPluginSubmissionData(assign, plugin, data, undefined, siteId),
+        );
         if (Object.keys(data).length) {
-            await this.assignments.saveSubmissionOnline(assign.id, data);
+            // Another account may have been opened while the files went up.
+            await this.assignments.saveSubmissionOnline(assign.id, data, siteId);
         }
     }
 

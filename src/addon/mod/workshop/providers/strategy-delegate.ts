@@ -23,12 +23,13 @@ export class AddonWorkshopAssessmentStrategyDelegate extends CoreDelegate<AddonM
         return this.executeFunctionOnEnabled(workshopStrategy, 'getComponent', [injector]);
     }
 
+    /** The account on screen may be another one, or none. */
     async getOriginalValues(
         workshopStrategy: string,
         form: AddonModWorkshopForm,
         workshopId: number,
     ): Promise<AddonModWorkshopValues[]> {
-        return (await this.executeFunctionOnEnabled(workshopStrategy, 'getOriginalValues', [form, workshopId])) ?? [];
+        return (await this.executeFunction(workshopStrategy, 'getOriginalValues', [form, workshopId])) ?? [];
     }
 
     hasDataChanged(

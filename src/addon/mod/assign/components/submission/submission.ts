@@ -480,7 +480,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 // As it was written: what is shown has gone through filters.
                 const options = { ...askSite(this.siteId), cmId: assign.cmid };
                 const written = findPrevious(await this.assignments.getSubmissionStatus(assign.id, options))?.submission;
-                await this.helper.copyPreviousAttempt(assign, written ?? before);
+                await this.helper.copyPreviousAttempt(assign, written ?? before, this.siteId);
 
                 return true;
             },
