@@ -4,6 +4,7 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 
 import { AddonBadgesBadgeLinkHandler } from './providers/badge-link-handler';
 import { AddonBadgesProvider } from './providers/badges';
@@ -27,6 +28,8 @@ export const ADDON_BADGES_PROVIDERS = [AddonBadgesProvider] as const;
 export class AddonBadgesModule {
     constructor() {
         inject(CorePages).register(PAGES);
+        // Many are given for what somebody completes.
+        inject(CoreConcernedAnswersProvider).registerForCourses(() => [AddonBadgesProvider.ROOT_CACHE_KEY]);
         inject(CoreUserDelegate).registerHandler(inject(AddonBadgesUserHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(AddonBadgesMyBadgesLinkHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(AddonBadgesBadgeLinkHandler));

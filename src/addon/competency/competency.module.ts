@@ -6,6 +6,7 @@ import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
 
 import { AddonCompetencyProvider } from './providers/competency';
 import { AddonCompetencyHelperProvider } from './providers/competency-helper';
@@ -41,6 +42,8 @@ declare module '@navigation/pages' {
 export class AddonCompetencyModule {
     constructor() {
         inject(CorePages).register(PAGES);
+        // To complete an activity may be evidence.
+        inject(CoreConcernedAnswersProvider).registerForCourses(() => [AddonCompetencyProvider.ROOT_CACHE_KEY]);
         inject(CoreMainMenuDelegate).registerHandler(inject(AddonCompetencyMainMenuHandler));
         inject(CoreCourseOptionsDelegate).registerHandler(inject(AddonCompetencyCourseOptionHandler));
         inject(CoreUserDelegate).registerHandler(inject(AddonCompetencyUserHandler));

@@ -6,12 +6,14 @@ import {
     CoreCourseActivityMenuScreen,
 } from '@core/activity/components/activity-menu/activity-menu';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-handler';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreModals } from '@navigation/modals';
 import type { CoreEventObserver } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CorePackageStatus } from '@singletons/constants';
 
@@ -60,18 +62,22 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     readonly refreshIcon = signal('spinner');
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courses = inject(CoreCourseProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
     private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     constructor() {
         inject(DestroyRef).onDestroy(() => {
             this.isDestroyed = true;
             this.contextMenuStatusObserver?.off();
             this.contextFileStatusObserver?.off();
+            // What was done in it only the site knows.
+            this.courses.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
         });
     }
 
