@@ -97,6 +97,9 @@ for (const { account, colours } of [
             const title = app.locator('.ion-page:not(.ion-page-hidden) ion-header ion-title', { hasText: name });
             await followLink(app, site.control.findAddress(name), title);
             await look(name);
+            // Pages that are covered stay in the document, and are looked through too.
+            await app.goBack();
+            await expect(title).toBeHidden();
         }
         expect(barriers).toEqual({});
     });
