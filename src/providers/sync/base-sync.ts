@@ -167,14 +167,14 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     }
 
     /**
-     * Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. What was
-     * sent without an answer is settled by then, if the site can be asked.
+     * Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. Files that
+     * are going up stop. What was sent without an answer is settled by then, if the site can be asked.
      */
     startEditing(id: string | number, siteId = this.sitesProvider.getCurrentSiteId(), settles = true): CoreSyncEditing {
         const operation = `editing-${++this.editingCount}`;
         this.syncProvider.blockOperation(this.itemComponent, id, operation, siteId);
 
-        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId))];
+        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.stopItem(id, siteId))];
 
         const settle = () => (settles ? Promise.all(this.outboxes.map((outbox) => outbox.settleItem(id, siteId))) : undefined);
 
@@ -187,6 +187,19 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
                 void this.sendLeft(id, siteId);
             },
         };
+    }
+
+    /**
+     * Waits until an item is ready, for people who can do nothing else meanwhile. Fails, and lets it go, when the site is silent: then it is
+     * on its way, and nobody knows yet what will become of it.
+     */
+    async waitUntilReady(editing: CoreSyncEditing, siteId: string): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        if (await site.outlasts(editing.ready)) {
+            editing.end();
+            throw new CoreError(this.translate.instant('core.serverconnection'));
+        }
+        await editing.ready;
     }
 
     /** Runs a function for one account or for every account that is logged in. */

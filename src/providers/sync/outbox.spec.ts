@@ -8,6 +8,7 @@ import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreFileProvider } from '../file';
 import { CoreSyncProvider } from '../sync';
+import { uploadsEnd } from '../ws/transfers';
 import { OUTBOX_NOTES_TABLE, outboxSchema, REFUSED_WORK_TABLE, syncSchema } from './tables';
 import { MemoryDatabases } from '@testing/databases';
 import { TestOverlays } from '@testing/overlays';
@@ -437,6 +438,57 @@ describe('CoreOutbox', () => {
         await vi.waitFor(() => expect(sendLater).toHaveBeenCalledWith('a'));
         await sync.outbox.sync(1);
         expect(await getWaiting()).toEqual([]);
+    });
+
+    it('ends the upload of what is taken back or changed, of which the site has nothing then', async () => {
+        const tries: string[] = [];
+        const upload = async (name: string) => {
+            const { promise, reject } = Promise.withResolvers<never>();
+            const end = uploadsEnd.get();
+            end?.addEventListener('abort', () => reject(end.reason));
+            tries.push(name);
+            await promise;
+        };
+        start({
+            send: async (row, sending) => {
+                await sending.once('files', () => upload(row.name));
+
+                return post(row, sending);
+            },
+        });
+        const row = (name: string) => ({ topic: 1, name, text: name, time: null });
+        const wrong = sync.outbox.submit(row('wrong film'));
+        const other = sync.outbox.submit(row('other film'));
+        await vi.waitFor(() => expect(tries).toHaveLength(2));
+
+        expect(await sync.outbox.withdraw(row('wrong film'))).toBe(true);
+        expect([await wrong, await other]).toEqual([{ sent: false }, { sent: false }]);
+        expect(await getWaiting()).toEqual(['other film']);
+
+        const again = sync.outbox.sync(1);
+        await vi.waitFor(() => expect(tries).toHaveLength(3));
+        const editing = sync.outbox.edit(row('other film'), 'a');
+        expect(await editing.row).toEqual(row('other film'));
+        await expect(again).rejects.toThrow('core.errorsyncblocked');
+        expect([tries[2], world.posts]).toEqual(['other film', {}]);
+        editing.end();
+    });
+
+    it('keeps nobody waiting who takes back what a silent site may have, and leaves it', async () => {
+        const arrival = Promise.withResolvers<void>();
+        start({ send: (row, sending) => leave().then(() => arrival.promise.then(() => post(row, sending))) });
+        await write(1, 'row');
+        const running = sync.outbox.sync(1);
+        await vi.waitFor(async () => expect(await count(OUTBOX_NOTES_TABLE)).toBe(1));
+
+        isSilent = true;
+        const row = { topic: 1, name: 'row', text: 'row', time: null };
+        await expect(sync.outbox.withdraw(row)).rejects.toThrow('core.serverconnection');
+        expect(await getWaiting()).toEqual(['row']);
+        isSilent = false;
+        arrival.resolve();
+        await running;
+        expect(world.posts).toEqual({ a: ['row'] });
     });
 
     it('deletes the files of a row later if that fails, but never those of a new row', async () => {

@@ -22,6 +22,7 @@ import { CoreDomUtils } from '../utils/dom';
 import { describeError } from '../utils/secrets';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreWSError } from '../ws';
+import { uploadsEnd } from '../ws/transfers';
 import { CoreWaitingWork } from './waiting-work';
 
 /** How long people wait while something is sent, in milliseconds, before it counts as sent later. */
@@ -261,7 +262,10 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly unsure = new Map<string, OutboxUnsure<Row>>();
 
     /** Parcels on their way, by account and parcel. */
-    private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
+    private readonly deliveries = new Map<
+        string,
+        { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>>; uploads: AbortController }
+    >();
 
     constructor(
         private readonly owner: CoreSyncBaseProvider,
@@ -305,7 +309,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     async withdraw(row: Row, siteId = this.sites.getCurrentSiteId(), isReplaced = false): Promise<boolean> {
         const editing = this.owner.startEditing(this.options.getItemId(row), siteId, false);
         try {
-            await editing.ready;
+            await this.owner.waitUntilReady(editing, siteId);
             const rows = await this.openRows(siteId);
             const waiting = await rows.getCurrent(row);
             if (!waiting) {
@@ -530,10 +534,26 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     /** Completes when nothing of an item is on its way. */
     async waitForItem(itemId: string | number, siteId: string): Promise<void> {
-        const item = this.getItemKey(itemId, siteId);
-        const underWay = [...this.deliveries.values()].filter(({ items }) => items.includes(item));
+        await Promise.all(this.getUnderWay(itemId, siteId).map(({ promise }) => promise));
+    }
 
-        await Promise.all(underWay.map(({ promise }) => promise));
+    /**
+     * The same for somebody who is about to change the item. While its files go up, which may take minutes, the site has nothing of it:
+     * that ends, and begins anew when it is sent again.
+     */
+    async stopItem(itemId: string | number, siteId: string): Promise<void> {
+        const $a = this.options.getLabel();
+        for (let underWay = this.getUnderWay(itemId, siteId); underWay.length; underWay = this.getUnderWay(itemId, siteId)) {
+            const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a }));
+            underWay.forEach(({ uploads }) => uploads.abort(reason));
+            await Promise.all(underWay.map(({ promise }) => promise));
+        }
+    }
+
+    private getUnderWay(itemId: string | number, siteId: string) {
+        const item = this.getItemKey(itemId, siteId);
+
+        return [...this.deliveries.values()].filter(({ items }) => items.includes(item));
     }
 
     /** Waits for what the site says, unless it keeps silent. Nothing may come of the work that goes on then. */
@@ -738,12 +758,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return waiting.length ? undefined : this.options.describe?.(row, siteId);
         };
 
+        const uploads = new AbortController();
         const send = async (): Promise<OutboxDelivery<Row, Answer>> => {
             const table = await this.openRows(siteId);
             const isAwaited = (row: Row) =>
                 getSubmissions().some((submission) => submission.isWaiting() && table.isSameVersion(submission.row, row));
 
-            return this.getCourier(table, siteId, isAwaited).deliver(rows, describe);
+            return uploadsEnd.run(uploads.signal, () => this.getCourier(table, siteId, isAwaited).deliver(rows, describe));
         };
 
         const promise = this.databases
@@ -767,7 +788,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 return delivery;
             })
             .finally(() => this.deliveries.delete(id));
-        this.deliveries.set(id, { items, promise });
+        this.deliveries.set(id, { items, promise, uploads });
 
         return promise;
     }

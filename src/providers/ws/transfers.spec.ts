@@ -5,6 +5,7 @@ import { DeviceFileTransfer, DeviceFileTransferError, DeviceUploadOptions } from
 import { CoreFileProvider } from '@providers/file';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import { uploadsEnd } from '@providers/ws/transfers';
 import { provideTesting } from '@testing/providers';
 
 const siteUrl = 'https://school.example';
@@ -114,6 +115,20 @@ describe('files of sites', () => {
         await answer(false);
         await failure;
         vi.useRealTimers();
+    });
+
+    it('ends an upload at once when that is wanted, however long the site would keep silent', async () => {
+        const { promise, reject } = Promise.withResolvers<never>();
+        transfer.upload.mockReturnValueOnce(promise);
+        transfer.abort.mockImplementationOnce(() => reject(new Error('stopped')));
+        const end = new AbortController();
+        const sending = uploadsEnd.run(end.signal, () =>
+            ws.uploadFile('local:a.txt', { fileName: 'a.txt' }, { siteUrl, wsToken: 'wstoken' }),
+        );
+        const failure = expect(sending).rejects.toThrow('Taken back');
+        await vi.waitFor(() => expect(transfer.upload).toHaveBeenCalled());
+        end.abort(new Error('Taken back'));
+        await failure;
     });
 
     const upload = (response: string) => {

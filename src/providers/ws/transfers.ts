@@ -221,6 +221,8 @@ export class CoreWSTransfers {
                 () => this.http.isAnswering(preSets.siteUrl),
             );
         } catch (error) {
+            // Whoever ended it waits for that, and it says nothing of the line.
+            uploadsEnd.get()?.throwIfAborted();
             this.logger.error('The transfer failed', describeError(error));
             if (await this.http.isAnswering(preSets.siteUrl)) {
                 // A lost connection, or a refusal that the browser hides: people hear of it if it lasts.

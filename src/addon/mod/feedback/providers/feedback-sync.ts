@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxCandidates, CoreOutboxQuestion } from '@providers/sync/arrival';
@@ -87,12 +86,7 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
      */
     async startChanging(feedbackId: number, siteId: string): Promise<CoreSyncEditing | undefined> {
         const editing = this.startEditing(feedbackId, siteId);
-        const site = await this.sitesProvider.getSite(siteId);
-        if (await site.outlasts(editing.ready)) {
-            // They are on their way, and nobody knows yet what will become of them.
-            editing.end();
-            throw new CoreError(this.translate.instant('core.serverconnection'));
-        }
+        await this.waitUntilReady(editing, siteId);
         if (await this.feedbacks.isCompletedOffline(feedbackId, { siteId }).catch(() => false)) {
             return editing;
         }

@@ -257,7 +257,7 @@ export class AddonModForumReplyEditor {
         // Whoever began another reply meanwhile would lose it.
         const loading = this.domUtils.showModalLoading();
         try {
-            await this.editing.ready;
+            await this.sync.waitUntilReady(this.editing, this.siteId);
             const rows = await this.offline.getDiscussionReplies(this.page.discussionId(), this.siteId);
 
             return rows.find(({ timecreated }) => timecreated === -id);
