@@ -8,6 +8,7 @@ import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignSubmissionComponent } from './components/submission/submission';
+import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
 import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
@@ -37,11 +38,13 @@ describe('What a grader gave, or began, while names were hidden', () => {
         fixture.autoDetectChanges();
         await vi.waitUntil(() => fixture.componentInstance['grading']()?.['form']());
 
-        return { screen: fixture.componentInstance, form: fixture.componentInstance['grading']()! };
+        const element = fixture.nativeElement as HTMLElement;
+
+        return { element, screen: fixture.componentInstance, form: fixture.componentInstance['grading']()! };
     };
-    const write = async (text: string) => {
+    const write = async (text: string, studentKey = -namesake) => {
         const comments = TestBed.inject(AddonModAssignFeedbackCommentsHandler);
-        await comments.saveDraft(assign.id, -namesake, { type: 'comments', name: '' }, { text, format: 1 });
+        await comments.saveDraft(assign.id, studentKey, { type: 'comments', name: '' }, { text, format: 1 });
     };
     const reveal = () => tests.site.control.changeModule(assign.cmid, { settings: { revealed: true } });
     const ask = async <T>(username: string, name: string) => {
@@ -90,6 +93,38 @@ describe('What a grader gave, or began, while names were hidden', () => {
             }
         },
     );
+
+    it.each([
+        ['names are hidden', { blind: true, workflow: false }],
+        ['it is in review', { blind: false, workflow: true }],
+    ])('stays a comment that can be read and changed while the site shows graders none: %s', async (_, settings) => {
+        tests.site.control.changeModule(assign.cmid, { settings });
+        const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        assign = await assignments().getAssignment(assign.course, assign.cmid, fresh);
+        const [who, blindId] = settings.blind ? [namesake, namesake] : [student];
+        const { form } = await open(who, blindId);
+        form['change']({ scaleId: 3, ...(settings.workflow ? { workflowState: 'inreview' } : {}) });
+        await write('<p>Moving.</p>', blindId ? -who : who);
+        expect(await form.submitGrade()).toBe(true);
+
+        const { element, form: next } = await open(who, blindId);
+        await vi.waitFor(() => expect(element.textContent).toContain('Moving.'));
+        expect(await next.hasDataToSave()).toBe(false);
+        const editor = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
+        const inputs = { assign: next.assign(), plugin: { type: 'comments', name: '' }, userId: who, edit: true };
+        Object.entries(inputs).forEach(([name, value]) => editor.componentRef.setInput(name, value));
+        editor.autoDetectChanges();
+        await vi.waitUntil(() => editor.componentInstance['control']());
+        expect(editor.componentInstance['control']()!.value).toBe('<p>Moving.</p>');
+
+        // Who takes it back has changed something.
+        await write('', blindId ? -who : who);
+        expect(await next.hasDataToSave()).toBe(true);
+        expect(await next.submitGrade()).toBe(true);
+        const last = await open(who, blindId);
+        await vi.waitUntil(() => last.element.querySelector('addon-mod-assign-feedback-comments ion-button'));
+        expect(last.element.textContent).not.toContain('Moving.');
+    });
 
     it('shows with that student from then on, also on a screen that was opened before', async () => {
         const { form, screen } = await open(namesake, namesake);

@@ -12,6 +12,7 @@ import { inParts } from '@providers/utils/promises';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { AddonModAssignFeedbackCommentsHandler } from '../feedback/comments/providers/handler';
 import { AddonModAssignProvider, withoutShown } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import {
@@ -51,6 +52,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
 
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly comments = inject(AddonModAssignFeedbackCommentsHandler);
     private readonly events = inject(CoreEventsProvider);
     private readonly gradeDrafts = inject(AddonModAssignGradeDrafts);
     private readonly helper = inject(AddonModAssignHelperProvider);
@@ -226,7 +228,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         // Earlier builds did not note with a grade what its group had been given.
         const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
         const { addattempt, attemptnumber } = await this.checkGrade({ ...row, groupgrades }, siteId, wasTaken);
-        const { userId } = await this.assignments.findStudent(row, siteId);
+        const { assign, userId } = await this.assignments.findStudent(row, siteId);
         await this.assignments.submitGradingFormOnline(
             row.assignid,
             userId,
@@ -239,6 +241,15 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
+        if (assign.markingworkflow || isBlindMarking(assign)) {
+            // The site has the grade, whatever becomes of this.
+            await this.utils.ignoreErrors(this.keepComment(row, siteId));
+        }
+    }
+
+    private async keepComment(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        const mates = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
+        await this.comments.keepGiven(row, [row.userid, ...mates], siteId);
     }
 
     /**

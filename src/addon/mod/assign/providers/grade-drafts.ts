@@ -14,14 +14,20 @@ interface DraftKey {
     part: string;
 }
 
+const createTable = (name: string) =>
+    new CoreOfflineTable(name, { assignid: integer, userid: integer, part: text, data: json<unknown>() }, [
+        'assignid',
+        'userid',
+        'part',
+    ]);
+
 /** Keeps what graders have begun for a student until the grade is given, also when the app is stopped. */
 @Service()
 export class AddonModAssignGradeDrafts {
-    private readonly table = new CoreOfflineTable(
-        'addon_mod_assign_grade_drafts',
-        { assignid: integer, userid: integer, part: text, data: json<unknown>() },
-        ['assignid', 'userid', 'part'],
-    );
+    private readonly table = createTable('addon_mod_assign_grade_drafts');
+
+    /** What went with a grade that the site shows nobody yet, not even who gave it. These are no drafts: the site has them. */
+    readonly given = createTable('addon_mod_assign_given_feedback');
 
     private readonly assignments = inject(AddonModAssignProvider);
 
@@ -69,21 +75,22 @@ export class AddonModAssignGradeDrafts {
         return (await this.table.getAll({}, siteId)).length > 0;
     }
 
-    /** Has what was begun go on under the ids that students have now. What was begun under these since stays. */
+    /** Has what was begun, or given, go on under the ids that students have now. What came under these since stays. */
     async follow(assign: AddonModAssignAssign, siteId: string): Promise<void> {
-        const drafts = await this.table.getAll({ assignid: assign.id }, siteId);
-        const isRevealed = !isBlindMarking(assign) && drafts.some(({ userid }) => userid < 0);
+        const tables = [this.table, this.given];
+        const rows = await Promise.all(tables.map((table) => table.getAll({ assignid: assign.id }, siteId)));
+        const isRevealed = !isBlindMarking(assign) && rows.flat().some(({ userid }) => userid < 0);
         const revealed = isRevealed ? await this.assignments.getRevealedUsers(assign.id, siteId) : undefined;
-        for (const { data, ...key } of drafts) {
+        for (const [table, { data, ...key }] of tables.flatMap((from, index) => rows[index].map((row) => [from, row] as const))) {
             // Earlier versions of the app did not tell blind ids from others.
             const userid = assign.hasBlindId ? -Math.abs(key.userid) : (revealed?.get(-key.userid) ?? key.userid);
             if (userid === key.userid) {
                 continue;
             }
-            if (await this.table.has({ ...key, userid }, siteId)) {
-                await this.table.delete(key, siteId);
+            if (await table.has({ ...key, userid }, siteId)) {
+                await table.delete(key, siteId);
             } else {
-                await this.table.replace(key, { ...key, userid, data }, siteId);
+                await table.replace(key, { ...key, userid, data }, siteId);
             }
         }
     }

@@ -43,7 +43,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
                 [assign]="assign()"
                 [name]="plugin().name"
                 [text]="text()"
-                [isOwnWriting]="!isSent()"
+                [isOwnWriting]="isOwnWriting()"
             >
                 @if (!isSent()) {
                     <p class="addon-mod-assign-not-sent core-quiet">
@@ -76,6 +76,8 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     protected readonly studentKey = computed(() => getStudentKey(this.assign(), this.userId()));
     protected readonly text = signal('');
     protected readonly hasText = computed(() => !this.textUtils.htmlIsBlank(this.text()));
+    /** Whether it is shown as it was written here, rather than as the site tells it. */
+    protected readonly isOwnWriting = signal(false);
     /** Whether the site has what is shown. */
     protected readonly isSent = signal(true);
     /** Whether it was given with a grade, so that it arrives by itself. */
@@ -144,7 +146,9 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
             const plugin: AddonModAssignPlugin = { ...this.plugin(), ...find(status), name: this.plugin().name };
             const known = await this.assignments.getKnownGrade(this.assign(), this.userId(), status, { siteId: this.siteId });
-            const shown = isOnlyShown(status) ? this.assignments.getSubmissionPluginText(plugin, true) : undefined;
+            // What was given here is known as it was written, also while the site hides it.
+            const isShown = isOnlyShown(status) && (await this.handler.getHidden(this.assign(), this.userId())) === undefined;
+            const shown = isShown ? this.assignments.getSubmissionPluginText(plugin, true) : undefined;
 
             return { plugin, ground: { gradedDate: known?.gradeddate, workDate, shown } };
         } finally {
@@ -165,7 +169,10 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
         this.isGiven.set(!(await this.handler.getUngiven(this.assign().id, this.studentKey())));
         this.isSent.set(!draft);
 
-        return draft ? this.replacePluginfileUrls(String(draft.text)) : this.assignments.getSubmissionPluginText(this.plugin());
+        const text = draft ? String(draft.text) : await this.handler.getHidden(this.assign(), this.userId());
+        this.isOwnWriting.set(text !== undefined);
+
+        return text === undefined ? this.assignments.getSubmissionPluginText(this.plugin()) : this.replacePluginfileUrls(text);
     }
 
     private replacePluginfileUrls(text: string): string {

@@ -9,6 +9,7 @@ import type { AddonModAssignFeedbackHandler } from '../../../classes/feedback-ha
 import type { AddonModAssignInputData } from '../../../classes/submission-handler';
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
+import type { AddonModAssignOfflineGradeEntry } from '../../../providers/assign-offline';
 import { AddonModAssignGradeDrafts } from '../../../providers/grade-drafts';
 import type {
     AddonModAssignAssign,
@@ -16,7 +17,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from '../../../providers/records';
-import { getStudentKey, isBlindMarking } from '../../../providers/statuses';
+import { getStudentKey, getSubmissionObjectFromAttempt, isBlindMarking } from '../../../providers/statuses';
 
 /** A comment as the site takes it. */
 export interface AddonModAssignFeedbackComment {
@@ -37,6 +38,12 @@ interface CommentGround {
 
 /** A comment that the grader has not given yet. */
 interface CommentDraft extends AddonModAssignFeedbackComment, CommentGround {}
+
+/** A comment that the site has, and the attempt that it is about. */
+interface GivenComment {
+    text: string;
+    attempt: number;
+}
 
 /** The name of the editor, and of the comment in the data that goes with a grade. */
 const FIELD = 'assignfeedbackcomments_editor';
@@ -92,7 +99,8 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     ): Promise<boolean> {
         const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
         const begun = draft ?? (await this.getWaiting(assign.id, getStudentKey(assign, userId)));
-        const initial = (begun?.['text'] as string | undefined) ?? this.assignments.getSubmissionPluginText(plugin, true);
+        const known = (begun?.['text'] as string | undefined) ?? (await this.getHidden(assign, userId));
+        const initial = known ?? this.assignments.getSubmissionPluginText(plugin, true);
 
         // The form has line breaks of one kind only.
         return text !== undefined && text !== initial.replace(/\r\n?/g, '\n');
@@ -127,6 +135,43 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     /** The comment that the grader wrote, and has not given with a grade. */
     getUngiven(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<CommentDraft | undefined> {
         return this.drafts.get(this.getKey(assignId, userId), siteId);
+    }
+
+    /** Notes a comment that the site has taken with a grade, for the time in which it shows graders none. */
+    async keepGiven(
+        { assignid, attemptnumber, plugindata }: AddonModAssignOfflineGradeEntry,
+        studentKeys: readonly number[],
+        siteId: string,
+    ): Promise<void> {
+        const comment = plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
+        const data: GivenComment | undefined = comment && { text: comment.text, attempt: Math.max(attemptnumber, 0) };
+        for (const userid of data ? studentKeys : []) {
+            await this.drafts.given.put({ ...this.getKey(assignid, userid), data }, siteId);
+        }
+    }
+
+    /** The comment that was given here to the last attempt, if the site does not show graders what it has. */
+    async getHidden(
+        assign: AddonModAssignAssign,
+        userId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<string | undefined> {
+        const key = this.getKey(assign.id, getStudentKey(assign, userId));
+        const given = await this.drafts.given.get(key, siteId).catch(() => undefined);
+        if (!given) {
+            return undefined;
+        }
+        const { text, attempt } = given.data as GivenComment;
+        const { feedback, lastattempt } = await this.assignments.getSubmissionStatus(assign.id, {
+            userId,
+            isBlind: isBlindMarking(assign),
+            cmId: assign.cmid,
+            siteId,
+            readingStrategy: CoreSitesReadingStrategy.PreferCache,
+        });
+        const last = getSubmissionObjectFromAttempt(assign, lastattempt)?.attemptnumber ?? 0;
+
+        return feedback?.grade || attempt !== last ? undefined : text;
     }
 
     async saveDraft(
