@@ -621,9 +621,10 @@ describe('What students hand in and get back', () => {
             return fixture.componentInstance;
         };
         const comment = async (text: string) => {
-            const plugin = (await readStatus()).feedback!.plugins!.find(({ type }) => type === 'comments')!;
+            const { feedback, lastattempt } = await readStatus();
+            const plugin = feedback!.plugins!.find(({ type }) => type === 'comments')!;
             const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
-            const inputs = { assign, plugin, userId: userid, canEdit: true };
+            const inputs = { assign, submission: lastattempt!.submission, plugin, userId: userid, canEdit: true };
             Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
             writeNext(() => text);
             await fixture.componentInstance['editComment']();
