@@ -458,9 +458,10 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
-    /** What was uploaded for a row that has not changed since. */
+    /** What was uploaded for a row whose content has not changed since. */
     private getUploads(note: OutboxNote<Row> | undefined, row: Row): OutboxUploads {
-        if (!note || JSON.stringify(note.content) !== JSON.stringify(row)) {
+        const { getContent = (whole: Row): unknown => whole } = this.options;
+        if (!note || JSON.stringify(getContent(note.content)) !== JSON.stringify(getContent(row))) {
             return {};
         }
 

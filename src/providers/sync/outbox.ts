@@ -95,6 +95,9 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;
 
+    /** What of a row the steps of `once` go by, if not all of it: a later version that is the same in this has no need to repeat them. */
+    getContent?(row: Row): unknown;
+
     /**
      * The same for a row of which the site has an earlier version: makes this of it. It may be asked again with the same row. For rows
      * that make something new and can be changed while they wait. All of it changes, also for whom it is. Where the site offers no way, the

@@ -4,8 +4,11 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { GroupMode } from '@core/course/providers/groups-constants';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -33,7 +36,9 @@ import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignGrade, AddonModAssignListedSubmission, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { getStudentKey, isBlindMarking } from './providers/statuses';
+import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
+import { AddonModAssignSubmissionSender } from './providers/submission-sender';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 /** Has drafts, and a statement to accept. */
@@ -329,6 +334,51 @@ describe('Assignments', () => {
             });
         }
     });
+
+    it.each([false, true])(
+        'are uploaded once when they are submitted for grading on their way, and not if changed elsewhere meanwhile: %s',
+        async (isChanged) => {
+            const assign = await findAssign(LETTER);
+            const userId = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+            const editor = TestBed.inject(AddonModAssignSubmissionEditor);
+            const submission = await editor.load(assign, userId, false, tests.siteId);
+            const scan = await TestBed.inject(CoreFileProvider).writeFile('tmp/scan.txt', 'A large scan');
+            TestBed.inject(CoreFileSessionProvider).setFiles(AddonModAssignProvider.COMPONENT, assign.id, [scan]);
+            const uploader = TestBed.inject(CoreFileUploaderProvider);
+            const upload = uploader.uploadStoredFiles.bind(uploader);
+            const line = Promise.withResolvers<void>();
+            const uploads = vi
+                .spyOn(uploader, 'uploadStoredFiles')
+                .mockImplementation((...files) => line.promise.then(() => upload(...files)));
+            const sender = TestBed.inject(AddonModAssignSubmissionSender);
+            const readBack = sender.readBack.bind(sender);
+            vi.spyOn(sender, 'readBack').mockImplementationOnce(async (...row) => {
+                if (isChanged) {
+                    const onWeb = { assignmentid: assign.id, plugindata: written('<p>From the desk</p>') };
+                    await tests.site.control.act('student', 'mod_assign_save_submission', onWeb);
+                }
+
+                return readBack(...row);
+            });
+
+            const saving = editor.save(assign, submission, { onlinetext_editor_text: '<p>Scanned</p>' }, userId, tests.siteId);
+            await vi.waitUntil(() => uploads.mock.calls.length);
+            const submitting = submit(LETTER).catch(() => 'refused');
+            await vi.waitUntil(async () => (await getWaiting())[0].submitted);
+            line.resolve();
+            await saving;
+
+            expect(await submitting).toBe(isChanged ? 'refused' : true);
+            expect(uploads).toHaveBeenCalledTimes(1);
+            if (isChanged) {
+                await vi.waitUntil(async () => (await getRefused(LETTER)).length, { timeout: 5000 });
+                expect((await getRefused(LETTER))[0].text).toBe('<p>Scanned</p>');
+            }
+            expect(await getOnSite(LETTER)).toMatchObject(
+                isChanged ? { status: 'draft', text: '<p>From the desk</p>' } : { status: 'submitted', text: '<p>Scanned</p>' },
+            );
+        },
+    );
 
     it('do not overwrite what was changed on the site, and keep the text at hand', async () => {
         setOnline(false);

@@ -65,6 +65,8 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ assignid }) => assignid,
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sender.send(row, sending),
+        // Whoever submits for grading what is still on its way changes nothing in it.
+        getContent: (row) => ({ ...row, submitted: 0, submissionstatement: 0 }),
         hasArrived: (row, siteId, wasTaken) => this.sender.hasArrived(row, siteId, wasTaken),
         readBack: (row, siteId) => this.sender.readBack(row, siteId),
         describe: async (row, siteId) => ({

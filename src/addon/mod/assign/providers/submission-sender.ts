@@ -61,7 +61,8 @@ export class AddonModAssignSubmissionSender {
             }
             await this.save(assign, status, row, sending);
 
-            return mustBeSubmitted ? this.readStatus(assign, row, fresh).then(getTime, () => undefined) : undefined;
+            // A draft may be submitted while it is on its way.
+            return assign.submissiondrafts ? this.readStatus(assign, row, fresh).then(getTime, () => undefined) : undefined;
         });
 
         if (mustBeSubmitted) {
