@@ -495,6 +495,7 @@ export class OutboxCourier<Row extends object, Answer> {
             // While the user waits, the form still shows the files of the row, to be changed and sent again. They go with the leftovers.
             if (notice) {
                 if (description.folder) {
+                    await description.gatherFiles?.();
                     await CoreSync.instance.keepRefusedFiles(notice, description.folder, this.siteId);
                 }
                 await this.cleanUp(row);

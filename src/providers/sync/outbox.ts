@@ -39,6 +39,8 @@ export interface CoreOutboxDescription {
     text?: string;
     /** The folder of the files that the user added, to be kept at hand like the text. */
     folder?: string;
+    /** Brings the files into that folder, once the row is gone: one that stays needs them where they are. Never fails. */
+    gatherFiles?(): Promise<void>;
     /** Writes the whole warning, where the usual one does not fit. */
     getWarning?(error: string): string;
 }

@@ -5,12 +5,15 @@ import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceFileError, DeviceFiles } from '@device/files';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFileSessionFile, CoreFileSessionProvider } from '@providers/file-session';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -25,13 +28,14 @@ import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handle
 import type { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAttemptPage } from './pages/attempt/attempt';
 import { AddonModQuizAnswers } from './pages/player/answers';
+import { AddonModQuizAttemptSender } from './providers/attempt-sender';
 import { AddonModQuizFoundAnswers } from './providers/found-answers';
 import { AddonModQuizLateAnswers } from './providers/late-answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
-import type { AddonModQuizPlay } from './providers/records';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizReview } from './providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizModule } from './quiz.module';
 
@@ -679,6 +683,12 @@ describe('An attempt that is made offline', () => {
 
     describe('with a text and a file', () => {
         const name = 'Every kind of question';
+        /** An essay as the review of an attempt shows it. */
+        const showWith = (question: AddonModQuizQuestionWSData, text: string, filename: string): AddonModQuizQuestionWSData => ({
+            ...question,
+            html: `<p>${text}</p>`,
+            responsefileareas: [{ area: 'attachments', files: [{ filename, filepath: '/', filesize: 3, fileurl: filename }] }],
+        });
         const write = async (text = '<p>The <b>tide</b> table</p>') => {
             tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
             const play = await takeAway(name);
@@ -696,10 +706,16 @@ describe('An attempt that is made offline', () => {
             await answer(play, page, {
                 [`${slot}_answer`]: text,
                 [`${slot}_answerformat`]: '1',
-                [`${slot}_attachments_offline`]: '{"online":[],"offline":1}',
+                [`${slot}_attachments_offline`]: '{"online":[],"offline":1,"stored":[{"filename":"tide.txt","filesize":12}]}',
             });
 
-            return { play, slot };
+            return { folder, owner, play, questions, slot };
+        };
+        const getFilesBack = async (play: AddonModQuizPlay) => {
+            const [refused] = await getRefused(play);
+            const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
+
+            return files.map((file) => file.name);
         };
 
         it('brings both to the site, also when its first reply gets lost', async () => {
@@ -859,23 +875,74 @@ describe('An attempt that is made offline', () => {
             });
         });
 
-        it.each(['answers', 'no questions'])(
+        it.each(['answers', 'no questions', 'the text with the file that was replaced'])(
             'leaves them at hand when it was closed elsewhere, and its review shows %s',
             async (shown) => {
-                const { play } = await write();
+                const { play, slot } = await write();
                 await answerElsewhere(play, {}, 1);
                 setOnline(true);
-                if (shown === 'no questions') {
+                if (shown !== 'answers') {
                     const review = await quizzes().getAttemptReview(play.attempt.id, fresh);
-                    vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue({ ...review, questions: [] });
+                    const questions = review.questions
+                        .filter((question) => shown !== 'no questions' && question.slot === slot)
+                        .map((question) => showWith(question, 'The tide table', 'old.txt'));
+                    vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue({ ...review, questions });
+                    const offline = TestBed.inject(AddonModQuizOfflineProvider);
+                    const answers = await offline.getAnswers(play.attempt.id);
+                    const others = [...offline.classifyAnswersInQuestions(answers).keys()].filter((other) => other !== slot);
+                    await offline.removeQuestionsAndAnswers(play.attempt.id, others);
                 }
                 expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
                 const [refused] = await getRefused(play);
                 expect(refused.text).toContain('<b>tide</b>');
-                const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
-                expect(files.map((file) => file.name)).toEqual(['tide.txt']);
+                expect(await getFilesBack(play)).toEqual(['tide.txt']);
             },
         );
+
+        it('leaves the file at hand on a full device, and where it was if the attempt is changed meanwhile', async () => {
+            const { folder, play } = await write();
+            await answerElsewhere(play, {}, 1);
+            setOnline(true);
+            const full = new DeviceFileError(DeviceFileError.QUOTA_EXCEEDED, 'Full');
+            vi.spyOn(TestBed.inject(DeviceFiles), 'copyDir').mockRejectedValue(full);
+            const sender = TestBed.inject(AddonModQuizAttemptSender);
+            const describe = sender.describe.bind(sender);
+            vi.spyOn(sender, 'describe').mockImplementationOnce(async (...refused) => {
+                const description = await describe(...refused);
+                await quizzes().processAttempt(play, {}, { finish: true });
+
+                return description;
+            });
+            await sync(play).catch(() => undefined);
+            expect(await getRefused(play)).toEqual([]);
+            expect(await TestBed.inject(CoreFileProvider).getDirectoryContents(folder)).toHaveLength(1);
+            await sync(play);
+            expect(await getFilesBack(play)).toEqual(['tide.txt']);
+        });
+
+        it('gives back the new files of an online attempt that came too late, beside an essay whose file the site has', async () => {
+            const { owner, play, questions, slot } = await write();
+            setOnline(true);
+            const second = questions.find((question) => question.slot === slot)!;
+            const first = { ...second, slot: 99, html: second.html.replaceAll(`:${slot}_`, ':99_') };
+            const shown = [first, second].map((question) => showWith(question, 'Low at six', 'old.txt'));
+            const review = { questions: shown } as Partial<AddonModQuizReview> as AddonModQuizReview;
+            vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue(review);
+            const session = TestBed.inject(CoreFileSessionProvider);
+            const setFiles = (question: AddonModQuizQuestionWSData, files: CoreFileSessionFile[]) => {
+                const id = TestBed.inject(CoreQuestionProvider).getQuestionComponentId(question, owner.componentId);
+                session.setFiles(owner.component, id, files, owner.siteId);
+            };
+            setFiles(first, shown[0].responsefileareas![0].files!);
+            setFiles(second, [await TestBed.inject(CoreFileProvider).writeFile('tmp/new.txt', 'Low at seven')]);
+            const late = TestBed.inject(AddonModQuizLateAnswers);
+            const last = [
+                { question: first, answers: { answer: 'High at noon', attachments: '1' } },
+                { question: second, answers: { answer: 'Low at six', attachments: '2' } },
+            ];
+            expect(await late.keep({ ...play, offline: false, siteId: owner.siteId }, last)).toBe(true);
+            expect(await getFilesBack(play)).toEqual(['new.txt']);
+        });
     });
 
     describe('as long as the site lacks something, also of one that is made online,', () => {

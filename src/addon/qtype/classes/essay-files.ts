@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreDraftFile, getPath, isLocalFile, toSiteName } from '@core/fileuploader/classes/file-list';
+import { CoreDraftFile, findMissingFiles, getPath, isLocalFile } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -194,19 +194,9 @@ export class AddonQtypeEssayFiles {
         const before = new Set(online.map(getPath));
         const added = kept.filter((file) => !before.has(getPath(file)));
         const descriptions = await this.uploader.describeFiles(files);
-        const local = files.filter((_file, index) => {
-            const { filename, filesize } = descriptions[index];
-            const arrived = added.findIndex(
-                (file) => Number(file.filesize) === filesize && getStem(file.filename) === getStem(filename),
-            );
-            if (arrived >= 0) {
-                added.splice(arrived, 1);
-            }
+        const missing = new Set(findMissingFiles(descriptions, added));
 
-            return arrived < 0;
-        });
-
-        return { online: kept, local };
+        return { online: kept, local: files.filter((_file, index) => missing.has(descriptions[index])) };
     }
 
     /** @param id Absent as long as it is not known. */
@@ -239,9 +229,3 @@ export class AddonQtypeEssayFiles {
         return { online: [], offline: 0, ...this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(json, {}) };
     }
 }
-
-/** The name of a file without the number that it gets where its own is taken. */
-const getStem = (name = ''): string =>
-    toSiteName(name)
-        .replace(/\(\d+\)(?=(\.[^.]*)?$)/, '')
-        .toLowerCase();

@@ -33,6 +33,31 @@ export function getPath(file: CoreAttachment): string {
 /** Sites leave these signs out of names. The others that they do not take, the app keeps out itself. */
 export const toSiteName = (name: string): string => name.replace(/[&'`]/g, '');
 
+/** The name of a file without the number that it gets where its own is taken. */
+const getStem = (name = ''): string =>
+    toSiteName(name)
+        .replace(/\(\d+\)(?=(\.[^.]*)?$)/, '')
+        .toLowerCase();
+
+/** Those of some files of the device that the site has not got. */
+export function findMissingFiles<File extends { filename: string; filesize: number }>(
+    files: readonly File[],
+    onSite: readonly CoreWSExternalFile[],
+): File[] {
+    const left = [...onSite];
+
+    return files.filter(({ filename, filesize }) => {
+        const arrived = left.findIndex(
+            (file) => Number(file.filesize) === filesize && getStem(file.filename) === getStem(filename),
+        );
+        if (arrived >= 0) {
+            left.splice(arrived, 1);
+        }
+
+        return arrived < 0;
+    });
+}
+
 /** The names that are taken where new files go, as sites write them, in lower case. */
 export function getTakenNames(files: readonly CoreAttachment[]): Record<string, true> {
     return Object.fromEntries(

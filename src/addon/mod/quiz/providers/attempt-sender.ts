@@ -6,6 +6,7 @@ import { CoreQuestionDelegate } from '@core/question/providers/question-delegate
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { compareAllAnswers, getBasicAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
+import { findMissingFiles } from '@core/fileuploader/classes/file-list';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
@@ -305,21 +306,17 @@ export class AddonModQuizAttemptSender {
         });
     }
 
-    /**
-     * What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand.
-     *
-     * @param given The questions, if their answers are given back in any case.
-     */
+    /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
     async describe(
         row: Row,
         siteId: string,
         some = this.lost.get(row),
-        given?: readonly AddonModQuizQuestionWSData[],
+        known?: readonly AddonModQuizQuestionWSData[],
     ): Promise<CoreOutboxDescription> {
         const [quiz, answers, questions] = await Promise.all([
             this.courses.findModuleInfo(row.quizid, 'quiz', siteId),
             this.getAnswers(row.id, siteId),
-            given ?? this.readKnownQuestions(row, siteId),
+            known ?? this.readKnownQuestions(row, siteId),
         ]);
         const name = quiz?.name ?? this.translate.instant('core.notavailable');
         const lost = [...answers].filter(([slot]) => !some || some.has(slot));
@@ -335,7 +332,7 @@ export class AddonModQuizAttemptSender {
                     ),
                 )
                 .join(''),
-            folder: quiz && withFiles.length ? await this.gatherFiles(row, quiz.id, withFiles, siteId, !!given) : undefined,
+            ...(quiz && withFiles.length && this.describeFolder(row, quiz.id, withFiles, siteId)),
             ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
         };
     }
@@ -348,7 +345,8 @@ export class AddonModQuizAttemptSender {
     ): Promise<void> {
         const { siteId } = owner;
         const slots = new Set(questions.map(({ slot }) => slot));
-        const { folder, getWarning, text } = await this.describe(row, siteId, slots, questions);
+        const { folder, gatherFiles, getWarning, text } = await this.describe(row, siteId, slots, questions);
+        await gatherFiles?.();
         const warning = getWarning!(this.say('warninganswersovertaken'));
         const place = { component: AddonModQuizProvider.COMPONENT, itemId: row.quizid, activityId: row.quizid };
         await this.sync.addNotice({ ...place, warning, text, folder }, siteId);
@@ -476,26 +474,23 @@ export class AddonModQuizAttemptSender {
         return mayHaveArrived && !(await this.readReview(id, siteId)) ? 'warningattemptunclear' : 'warningattemptfinished';
     }
 
-    /**
-     * Brings the files of some questions into one folder: those in their places go with the attempt.
-     *
-     * @param moves Leaves nothing in their places. A full device has no room for both.
-     */
-    private async gatherFiles(
+    /** One folder for the files of some questions. They are moved there, since a full device has no room for both. */
+    private describeFolder(
         { id }: Row,
         cmId: number,
         slots: readonly number[],
         siteId: string,
-        moves: boolean,
-    ): Promise<string> {
+    ): Pick<CoreOutboxDescription, 'folder' | 'gatherFiles'> {
         const folder = `${this.files.getSiteFolder(siteId)}/offlinequiz/${id}`;
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: cmId, siteId };
-        for (const slot of slots) {
-            const source = this.questions.getQuestionFolder({ type: 'essay', slot, html: '' }, owner);
-            await this.utils.ignoreErrors(this.files[moves ? 'moveDir' : 'copyDir'](source, `${folder}/${slot}`));
-        }
+        const gatherFiles = async () => {
+            for (const slot of slots) {
+                const source = this.questions.getQuestionFolder({ type: 'essay', slot, html: '' }, owner);
+                await this.utils.ignoreErrors(this.files.moveDir(source, `${folder}/${slot}`));
+            }
+        };
 
-        return folder;
+        return { folder, gatherFiles };
     }
 
     private async getAnswers(attemptId: number, siteId?: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
@@ -648,9 +643,11 @@ export class AddonModQuizAttemptSender {
     }
 
     private hasFiles(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
-        const { online, offline } = this.readFiles(answers);
+        const { online, offline, stored = [] } = this.readFiles(answers);
+        const onSite = this.questions.getResponseFileAreaFiles(question, 'attachments');
 
-        return this.questions.getResponseFileAreaFiles(question, 'attachments').length >= online.length + offline;
+        // Older versions of the app only noted how many there are.
+        return onSite.length >= online.length + offline && !findMissingFiles(stored, onSite).length;
     }
 
     /** The files that are meant to be with an answer. */

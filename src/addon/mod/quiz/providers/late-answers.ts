@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { findMissingFiles, isLocalFile } from '@core/fileuploader/classes/file-list';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
@@ -36,6 +38,7 @@ export class AddonModQuizLateAnswers {
     private readonly sync = inject(CoreSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly types = inject(CoreQuestionDelegate);
+    private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     /**
@@ -51,7 +54,8 @@ export class AddonModQuizLateAnswers {
         const { quiz, siteId } = play;
         const questions = (await this.readReview(play))?.questions ?? [];
         const isShown = last.every(({ question }) => questions.some(({ slot }) => slot === question.slot));
-        const lost = isShown ? last.filter((answer) => !this.isThere(answer, questions, play)) : last;
+        const areThere = await Promise.all(last.map((answer) => this.isThere(answer, questions, play)));
+        const lost = last.filter((_answer, index) => !isShown || !areThere[index]);
         // What comes together is taken as a whole, or not at all.
         if (isLikely && (!isShown || lost.length < last.length)) {
             return false;
@@ -66,7 +70,7 @@ export class AddonModQuizLateAnswers {
                     activityId: quiz.id,
                     warning: this.translate.instant(`addon.mod_quiz.${reason}`),
                     text: lost.map(({ answers, question }) => this.found.toHtml(answers, question)).join(''),
-                    folder: await this.keepFiles(lost, play).catch(() => undefined),
+                    folder: await this.keepFiles(lost, play),
                 },
                 siteId,
             );
@@ -91,15 +95,22 @@ export class AddonModQuizLateAnswers {
         return undefined;
     }
 
-    private isThere(answer: Answer, questions: readonly AddonModQuizQuestionWSData[], play: AddonModQuizPlay): boolean {
+    private async isThere(
+        answer: Answer,
+        questions: readonly AddonModQuizQuestionWSData[],
+        play: AddonModQuizPlay,
+    ): Promise<boolean> {
         const { question } = answer;
         const onSite = questions.find(({ slot }) => slot === question.slot);
+        if (!onSite || !this.isTextThere(answer, questions, play)) {
+            return false;
+        }
+        const files = this.getFiles(question, play);
+        const found = this.helper.getResponseFileAreaFiles(onSite, 'attachments');
+        // The page may be gone by now, and its files with it.
+        const added = await this.uploader.describeFiles(files.filter(isLocalFile)).catch(() => []);
 
-        return (
-            !!onSite &&
-            this.isTextThere(answer, questions, play) &&
-            this.helper.getResponseFileAreaFiles(onSite, 'attachments').length >= this.getFiles(question, play).length
-        );
+        return found.length >= files.length && !findMissingFiles(added, found).length;
     }
 
     private isTextThere(
@@ -112,15 +123,19 @@ export class AddonModQuizLateAnswers {
         return !!onSite && this.found.holds(onSite, answers, this.getOwner(play));
     }
 
-    private getFiles(question: AddonModQuizQuestionWSData, play: AddonModQuizPlay): unknown[] {
+    private getFiles(question: AddonModQuizQuestionWSData, play: AddonModQuizPlay): CoreAttachment[] {
         const { component, componentId, siteId } = this.getOwner(play);
 
-        return this.session.getFiles(component, this.questions.getQuestionComponentId(question, componentId), siteId);
+        return this.session.getFiles<CoreAttachment>(
+            component,
+            this.questions.getQuestionComponentId(question, componentId),
+            siteId,
+        );
     }
 
-    /** Copies the files out of the questions, which drop them when they close. */
+    /** Takes the files out of the questions, which drop them when they close. One that fails keeps no other back. */
     private async keepFiles(lost: readonly Answer[], play: AddonModQuizPlay): Promise<string | undefined> {
-        const withFiles = lost.filter(({ question }) => this.getFiles(question, play).length);
+        const withFiles = lost.filter(({ question }) => this.getFiles(question, play).some(isLocalFile));
         if (!withFiles.length) {
             return undefined;
         }
@@ -131,9 +146,10 @@ export class AddonModQuizLateAnswers {
                 `q${play.attempt.uniqueid}:${question.slot}_${name}`,
                 value,
             ]);
-            await this.types.prepareAnswers(question, Object.fromEntries(named), true, owner);
-            await this.files.copyDir(this.helper.getQuestionFolder(question, owner), `${folder}/${question.slot}`);
-            await this.types.deleteOfflineData(question, owner);
+            // Where the newest find no room, those that were stored before are there.
+            await this.utils.ignoreErrors(this.types.prepareAnswers(question, Object.fromEntries(named), true, owner));
+            const source = this.helper.getQuestionFolder(question, owner);
+            await this.utils.ignoreErrors(this.files.moveDir(source, `${folder}/${question.slot}`));
         }
 
         return folder;
