@@ -36,6 +36,8 @@ export const combineResults = (results: readonly CoreSyncResult[]): CoreSyncResu
 export interface CoreSyncEditing {
     /** Completes when nothing of the item is on its way any more. Load the item only then. */
     ready: Promise<void>;
+    /** Stops its files that are going up, which may take minutes. They begin anew when it is sent again. */
+    stopUploads(): void;
     /** Lets the item go. */
     end(): void;
 }
@@ -167,14 +169,14 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     }
 
     /**
-     * Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. Files that
-     * are going up stop. What was sent without an answer is settled by then, if the site can be asked.
+     * Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. What was
+     * sent without an answer is settled by then, if the site can be asked.
      */
     startEditing(id: string | number, siteId = this.sitesProvider.getCurrentSiteId(), settles = true): CoreSyncEditing {
         const operation = `editing-${++this.editingCount}`;
         this.syncProvider.blockOperation(this.itemComponent, id, operation, siteId);
 
-        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.stopItem(id, siteId))];
+        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId))];
 
         const settle = () => (settles ? Promise.all(this.outboxes.map((outbox) => outbox.settleItem(id, siteId))) : undefined);
 
@@ -182,6 +184,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
             ready: Promise.all(underWay)
                 .then(settle)
                 .then(() => undefined),
+            stopUploads: () => this.outboxes.forEach((outbox) => outbox.stopUploads(id, siteId)),
             end: () => {
                 this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId);
                 void this.sendLeft(id, siteId);
@@ -190,10 +193,11 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     }
 
     /**
-     * Waits until an item is ready, for people who can do nothing else meanwhile. Fails, and lets it go, when the site is silent: then it is
-     * on its way, and nobody knows yet what will become of it.
+     * Waits until an item is ready, for people who can do nothing else meanwhile: so nothing of it is uploaded any more. Fails, and lets it
+     * go, when the site is silent: then it is on its way, and nobody knows yet what will become of it.
      */
     async waitUntilReady(editing: CoreSyncEditing, siteId: string): Promise<void> {
+        editing.stopUploads();
         const site = await this.sitesProvider.getSite(siteId);
         if (await site.outlasts(editing.ready)) {
             editing.end();

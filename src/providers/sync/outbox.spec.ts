@@ -467,8 +467,9 @@ describe('CoreOutbox', () => {
 
         const again = sync.outbox.sync(1);
         await vi.waitFor(() => expect(tries).toHaveLength(3));
-        const editing = sync.outbox.edit(row('other film'), 'a');
-        expect(await editing.row).toEqual(row('other film'));
+        const editing = sync.startEditing(1, 'a');
+        await sync.waitUntilReady(editing, 'a');
+        expect(await getWaiting()).toEqual(['other film']);
         await expect(again).rejects.toThrow('core.errorsyncblocked');
         expect([tries[2], world.posts]).toEqual(['other film', {}]);
         editing.end();

@@ -542,17 +542,10 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         await Promise.all(this.getUnderWay(itemId, siteId).map(({ promise }) => promise));
     }
 
-    /**
-     * The same for somebody who is about to change the item. While its files go up, which may take minutes, the site has nothing of it:
-     * that ends, and begins anew when it is sent again.
-     */
-    async stopItem(itemId: string | number, siteId: string): Promise<void> {
-        const $a = this.options.getLabel();
-        for (let underWay = this.getUnderWay(itemId, siteId); underWay.length; underWay = this.getUnderWay(itemId, siteId)) {
-            const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a }));
-            underWay.forEach(({ uploads }) => uploads.abort(reason));
-            await Promise.all(underWay.map(({ promise }) => promise));
-        }
+    /** Ends the uploads of an item that is being edited. Until its files are there, the site has nothing of it. */
+    stopUploads(itemId: string | number, siteId: string): void {
+        const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a: this.options.getLabel() }));
+        this.getUnderWay(itemId, siteId).forEach(({ uploads }) => uploads.abort(reason));
     }
 
     private getUnderWay(itemId: string | number, siteId: string) {
