@@ -37,7 +37,7 @@ export interface CoreSyncEditing {
     /** Completes when nothing of the item is on its way any more. Load the item only then. */
     ready: Promise<void>;
     /** Stops its files that are going up, which may take minutes. They begin anew when it is sent again. */
-    stopUploads(): void;
+    stopUploads(): Promise<unknown>;
     /** Lets the item go. */
     end(): void;
 }
@@ -184,7 +184,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
             ready: Promise.all(underWay)
                 .then(settle)
                 .then(() => undefined),
-            stopUploads: () => this.outboxes.forEach((outbox) => outbox.stopUploads(id, siteId)),
+            stopUploads: () => Promise.all(this.outboxes.map((outbox) => outbox.stopUploads(id, siteId))),
             end: () => {
                 this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId);
                 void this.sendLeft(id, siteId);
@@ -197,13 +197,13 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
      * go, when the site is silent: then it is on its way, and nobody knows yet what will become of it.
      */
     async waitUntilReady(editing: CoreSyncEditing, siteId: string): Promise<void> {
-        editing.stopUploads();
+        const ready = Promise.all([editing.stopUploads(), editing.ready]);
         const site = await this.sitesProvider.getSite(siteId);
-        if (await site.outlasts(editing.ready)) {
+        if (await site.outlasts(ready)) {
             editing.end();
             throw new CoreError(this.translate.instant('core.serverconnection'));
         }
-        await editing.ready;
+        await ready;
     }
 
     /** Runs a function for one account or for every account that is logged in. */

@@ -542,10 +542,15 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         await Promise.all(this.getUnderWay(itemId, siteId).map(({ promise }) => promise));
     }
 
-    /** Ends the uploads of an item that is being edited. Until its files are there, the site has nothing of it. */
-    stopUploads(itemId: string | number, siteId: string): void {
-        const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a: this.options.getLabel() }));
-        this.getUnderWay(itemId, siteId).forEach(({ uploads }) => uploads.abort(reason));
+    /** Ends the uploads of an item that is being edited: until its files are there, the site has nothing of it. Waits for all else. */
+    async stopUploads(itemId: string | number, siteId: string): Promise<void> {
+        const $a = this.options.getLabel();
+        // Whoever sent a row may be waiting behind a synchronisation, and begins when that ends.
+        for (let underWay = this.getUnderWay(itemId, siteId); underWay.length; underWay = this.getUnderWay(itemId, siteId)) {
+            const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a }));
+            underWay.forEach(({ uploads }) => uploads.abort(reason));
+            await Promise.all(underWay.map(({ promise }) => promise));
+        }
     }
 
     private getUnderWay(itemId: string | number, siteId: string) {
