@@ -16,6 +16,8 @@ describe('A text that others may read', () => {
             `${file}?forcedownload=1, see there?`,
         ],
         ['a token that comes first', `(${file}?token=KEY&offline=1&preview=thumb)`, `(${file}?preview=thumb)`],
+        ['a token after an apostrophe', `<img src="${file}'.png?token=KEY">`, `<img src="${file}'.png">`],
+        ['a token in single quotes', `<img src='${file}?token=KEY'>`, `<img src='${file}'>`],
         ['a token in a style', `url(&quot;${file}?token=KEY&quot;)`, `url(&quot;${file}&quot;)`],
         ['a token in JSON', JSON.stringify(`<img src="${file}?token=KEY">`), JSON.stringify(`<img src="${file}">`)],
         [

@@ -38,9 +38,9 @@ export function describeError(error: unknown): string {
     return maskSecrets(typeof error === 'string' ? error : (JSON.stringify(error) ?? String(error)));
 }
 
-/** Addresses of a site's files end before a blank, a quote or a tag. */
+/** Addresses of a site's files end before a blank, a double quote or a tag. Names of files may hold an apostrophe. */
 const KEY_IN_PATH = /\/tokenpluginfile\.php\/[^/?#\s"'<>]+/g;
-const FILE_WITH_PARAMETERS = /(?:\/webservice)?\/pluginfile\.php([^\s"'<>]*)/g;
+const FILE_WITH_PARAMETERS = /(?:\/webservice)?\/pluginfile\.php([^\s"<>]*)/g;
 const KEYS = /([?&])(?:amp;)?(?:token|offline)=\w*/g;
 
 /**

@@ -17,7 +17,10 @@ const module = {
 
 describe('Pages of packages', () => {
     const stored = new Set<string>();
-    const fix = vi.fn(async (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'));
+    const site = {
+        checkTokenPluginFile: vi.fn(async () => true),
+        fixPluginfileURL: (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'),
+    };
     const isOnline = vi.fn(() => true);
     const getPackageData = vi.fn();
     const getAddress = (path: string) => TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account');
@@ -37,7 +40,7 @@ describe('Pages of packages', () => {
                 { provide: CoreFileProvider, useValue: { getFile } },
                 { provide: CoreFilepoolFiles, useValue: { getPackageDirPathByUrl: async () => 'pool/package' } },
                 { provide: CoreFilepoolPackages, useValue: { getPackageData } },
-                { provide: CoreSitesProvider, useValue: { getSite: async () => ({ checkAndFixPluginfileURL: fix }) } },
+                { provide: CoreSitesProvider, useValue: { getSite: async () => site } },
             ],
         });
     });
@@ -54,7 +57,7 @@ describe('Pages of packages', () => {
             'https://school.example/tokenpluginfile.php/key/9/mod_imscp/content/1/sub/a%20b.html#part',
         );
         await expect(getAddress('other.html')).rejects.toThrow();
-        fix.mockResolvedValueOnce(`${base}/sub/a%20b.html?token=secret`);
+        site.checkTokenPluginFile.mockResolvedValueOnce(false);
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
         isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
         await expect(getAddress('sub/a b.html')).rejects.toThrow();

@@ -68,13 +68,12 @@ export class CoreCoursePackagePages {
 
     private async getOnlineAddress(url: string, siteId: string): Promise<string> {
         const site = await this.sites.getSite(siteId);
-        const address = await site.checkAndFixPluginfileURL(withoutForcedDownload(url));
         // Scripts of the page read where they are, so that must not tell them the account's token.
-        if (!address.includes('/tokenpluginfile.php/')) {
+        if (!(await site.checkTokenPluginFile(url))) {
             throw new CoreError();
         }
 
-        return address;
+        return site.fixPluginfileURL(withoutForcedDownload(url));
     }
 }
 
