@@ -47,7 +47,7 @@ describe('The comment of a grader', () => {
         const save = vi.fn(() => saving.promise);
         const { element } = await open(save);
         element.querySelector('form')!.dispatchEvent(new Event('submit'));
-        expect(save).toHaveBeenCalledWith({ assignfeedbackcomments_editor: '<p>Better.</p>' });
+        await vi.waitFor(() => expect(save).toHaveBeenCalledWith({ assignfeedbackcomments_editor: '<p>Better.</p>' }));
         await new Promise((resolve) => setTimeout(resolve));
         expect(dismiss).not.toHaveBeenCalled();
         saving.resolve();

@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreHeaderComponent } from '@components/header/header';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
@@ -63,6 +64,7 @@ export class AddonModAssignEditFeedbackModalPage {
 
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editFeedbackForm');
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly openForms = inject(AddonModAssignGradeDrafts).openForms;
@@ -90,6 +92,8 @@ export class AddonModAssignEditFeedbackModalPage {
 
     /** Keeps what the form holds, and closes it. Gives whether that was possible. */
     private readonly finish = async (): Promise<boolean> => {
+        // Whoever is quicker than what was begun earlier comes back would save the comment without it.
+        await this.drafts.allBack(this.formElement());
         const data = this.getInputData();
         try {
             await this.save()?.(data);
