@@ -117,6 +117,13 @@ export class CoreSitesProvider {
         return !!siteId && siteId === this.getCurrentSiteId();
     }
 
+    /** Fails with a `CoreCanceledError` once somebody else uses the app, whom nobody should ask what was to be asked in this account. */
+    stopIfLeft(siteId: string): void {
+        if (!this.isCurrentSite(siteId)) {
+            throw new CoreCanceledError();
+        }
+    }
+
     wsAvailableInCurrentSite(method: string): boolean {
         return !!this.currentSite?.wsAvailable(method);
     }

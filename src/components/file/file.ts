@@ -197,7 +197,7 @@ export class CoreFileComponent {
             }
             const size = await this.pluginFiles.getFileSize({ fileurl: fileUrl, filesize: file.filesize }, this.siteId);
             if (size) {
-                await this.dom.confirmDownloadSize({ size, total: true });
+                await this.dom.confirmDownloadSize({ size, total: true, siteId: this.siteId });
             }
 
             // A copy that seems current is fetched again too.

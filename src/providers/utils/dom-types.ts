@@ -56,6 +56,8 @@ export interface CoreFileSizeSum {
     size: number;
     /** Whether every file's size was known, so that `size` is the whole. */
     total: boolean;
+    /** The account to download them for: nobody else is asked. */
+    siteId?: string;
 }
 
 /** The scrollable content of a page: the component, as a view query gives it, or its element. */

@@ -274,6 +274,9 @@ export class CoreDomUtilsProvider {
             { app, text: this.getText(), translate: this.translate },
         );
         if (question) {
+            if (size.siteId) {
+                this.injector.get(CoreSitesProvider).stopIfLeft(size.siteId);
+            }
             await this.showConfirm(question);
         }
     }

@@ -1,5 +1,6 @@
 import { Directive, inject, input } from '@angular/core';
 
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -26,6 +27,7 @@ export class CoreCourseDownloadModuleMainFileDirective {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly sites = inject(CoreSitesProvider);
 
     protected async open(event: Event): Promise<void> {
         const moduleId = toNumber(this.moduleId());
@@ -37,14 +39,18 @@ export class CoreCourseDownloadModuleMainFileDirective {
 
         const modal = this.domUtils.showModalLoading();
         const courseId = toNumber(this.courseId());
+        const siteId = this.sites.getCurrentSiteId();
         try {
-            const module = this.module() ?? (await this.courseProvider.getModule(moduleId!, courseId));
+            const module =
+                this.module() ??
+                (await this.courseProvider.getModule(moduleId!, courseId, undefined, undefined, undefined, siteId));
             await this.courseHelper.downloadModuleAndOpenFile(
                 module,
                 courseId ?? module.course ?? 0,
                 this.component() ?? '',
                 this.componentId() ?? module.id,
                 this.files(),
+                siteId,
             );
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);

@@ -140,7 +140,7 @@ export class CoreCourseContextMenus {
         try {
             // It may have changed since the menu was filled.
             const size = await this.prefetchDelegate.getModuleDownloadSize(module, courseId, true, siteId);
-            await this.domUtils.confirmDownloadSize(size);
+            await this.domUtils.confirmDownloadSize({ ...size, siteId });
             await this.prefetchDelegate.prefetchModule(module, courseId, true, siteId);
             done?.();
         } catch (error) {
@@ -157,9 +157,9 @@ export class CoreCourseContextMenus {
         size: CoreFileSizeSum,
         courseId: number,
         refresh = false,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        const siteId = this.sites.getCurrentSiteId();
-        await this.domUtils.confirmDownloadSize(size);
+        await this.domUtils.confirmDownloadSize({ ...size, siteId });
         await this.prefetchDelegate.syncModule(module, courseId, siteId);
         if (refresh) {
             await this.utils.ignoreErrors(Promise.resolve(handler.invalidateContent?.(module.id, courseId, siteId)));

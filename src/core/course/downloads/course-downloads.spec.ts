@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreConstants } from '@singletons/constants';
@@ -25,6 +25,8 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import courseTexts from '../lang/en.json';
+import { CoreCourseFormatComponent } from '../components/format/format';
+import { CoreCourseModuleComponent } from '../components/module/module';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
 import { CoreCourseLastingDownload } from './lasting-download';
@@ -79,6 +81,9 @@ describe('Downloading a course', () => {
                     : [],
             ],
         });
+        for (const screen of [CoreCourseFormatComponent, CoreCourseModuleComponent]) {
+            TestBed.overrideComponent(screen as Type<unknown>, { set: { template: '', imports: [] } });
+        }
         useTexts(Object.fromEntries(Object.entries(courseTexts).map(([key, text]) => [`core.course.${key}`, text])));
         delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const resources = ['page', 'resource', 'folder', 'label'].map((modName) => {
@@ -348,5 +353,50 @@ describe('Downloading a course', () => {
         expect(await countPackages(other)).toEqual({});
         expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
         expect(await courses.getCourseStatus(course.id, other)).toBe(NOT_DOWNLOADED);
+    });
+
+    describe('for somebody who leaves their account while it is measured', () => {
+        let other: string;
+
+        /** Another user takes the device before the size is known. */
+        const leave = async () => {
+            other = await logIn(demo.url, 'student');
+
+            return { size: 10, total: true };
+        };
+
+        const show = <T>(screen: Type<T>, inputs: Record<string, unknown>): T => {
+            const fixture = TestBed.createComponent(screen);
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+
+            return fixture.componentInstance;
+        };
+
+        it('brings a section to them', async () => {
+            const sections = await readSections();
+            vi.spyOn(delegate, 'getDownloadSize').mockImplementationOnce(leave);
+            await show(CoreCourseFormatComponent, { course, sections }).prefetch(sections[2]);
+            await vi.waitFor(async () => expect((await countPackages())[DOWNLOADED]).toBeGreaterThan(10));
+            expect(await countPackages(other)).toEqual({});
+        });
+
+        it('brings an activity to them', async () => {
+            const modules = courses.getSectionsModules(await readSections());
+            const module = modules.find(({ modname }) => modname === 'resource')!;
+            vi.spyOn(handlers[1], 'getDownloadSize').mockImplementationOnce(leave);
+            await show(CoreCourseModuleComponent, { module, courseId: course.id }).download(false);
+            expect(await countPackages()).toEqual({ [DOWNLOADED]: 1 });
+            expect(await countPackages(other)).toEqual({});
+        });
+
+        it('asks nobody else about it', async () => {
+            vi.spyOn(delegate, 'getDownloadSize').mockImplementationOnce(leave);
+            const data = { downloadSucceeded: false, prefetchCourseIcon: '', title: '' };
+            const asked = TestBed.inject(TestOverlays)
+                .nextAlert()
+                .then((alert) => alert.options.message);
+            const outcome = helper.confirmAndPrefetchCourse(data, course).catch((error) => error.coreCanceled);
+            expect(await Promise.race([outcome, asked])).toBe(true);
+        });
     });
 });

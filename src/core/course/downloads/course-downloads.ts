@@ -300,10 +300,8 @@ export class CoreCourseDownloads {
             given.courseHandlers ?? this.options.getHandlersToDisplay(this.injector, course),
             given.menuHandlers ?? this.options.getMenuHandlersToDisplay(this.injector, course),
         ]);
-        if (!this.sites.isCurrentSite(siteId)) {
-            // What features add to a course is known for the current account only.
-            throw new CoreCanceledError();
-        }
+        // What features add to a course is known for the current account only.
+        this.sites.stopIfLeft(siteId);
 
         return { sections, courseHandlers, menuHandlers };
     }

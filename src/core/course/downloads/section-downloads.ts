@@ -136,6 +136,7 @@ export class CoreCourseSectionDownloads {
         const size: CoreFileSizeSum = {
             size: sizes.reduce((sum, entry) => sum + entry.size, 0),
             total: !hasEmbeddedFiles && sizes.every(({ total }) => total),
+            siteId,
         };
 
         await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);

@@ -246,8 +246,9 @@ export class CoreCourseHelperProvider {
         size: CoreFileSizeSum,
         courseId: number,
         refresh?: boolean,
+        siteId?: string,
     ): Promise<void> {
-        return this.contextMenus.prefetchModule(handler, module, size, courseId, refresh);
+        return this.contextMenus.prefetchModule(handler, module, size, courseId, refresh, siteId);
     }
 
     // ---- What screens show of sections and modules.

@@ -31,7 +31,6 @@ import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { readFlag } from '@singletons/flag';
 import { onIdle } from '@singletons/idle';
 import { leadTo } from '@singletons/lead-to';
@@ -144,7 +143,6 @@ export class CoreCourseFormatComponent implements OnChanges {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly formatDelegate = inject(CoreCourseFormatDelegate);
     private readonly injector = inject(Injector);
@@ -260,12 +258,10 @@ export class CoreCourseFormatComponent implements OnChanges {
     async prefetch(section: CoreCourseSection): Promise<void> {
         section.isCalculating = true;
         try {
-            await this.courseHelper.confirmDownloadSizeSection(this.course().id, section, this.sections());
+            await this.courseHelper.confirmDownloadSizeSection(this.course().id, section, this.sections(), false, this.siteId);
             void this.prefetchSection(section, true);
         } catch (error) {
-            if (error) {
-                void this.domUtils.showErrorModal(error);
-            }
+            this.screen.showError(error, 'core.course.errordownloadingsection');
         } finally {
             section.isCalculating = false;
         }
@@ -274,7 +270,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     /** @param manual Whether the user asked for it, and wants to know if it fails. */
     async prefetchSection(section: CoreCourseSection, manual = false): Promise<void> {
         try {
-            await this.courseHelper.prefetchSection(section, this.course().id, this.sections());
+            await this.courseHelper.prefetchSection(section, this.course().id, this.sections(), this.siteId);
         } catch (error) {
             if (manual) {
                 this.screen.showError(error, 'core.course.errordownloadingsection');

@@ -142,8 +142,8 @@ export class CoreCourseModuleComponent implements OnChanges {
         }
         this.spinner.set(true);
         try {
-            const size = await handler.getDownloadSize(module, this.courseId(), true);
-            await this.courseHelper.prefetchModule(handler, module, size, this.courseId(), refresh);
+            const size = await handler.getDownloadSize(module, this.courseId(), true, this.siteId);
+            await this.courseHelper.prefetchModule(handler, module, size, this.courseId(), refresh, this.siteId);
             this.statusChanged.emit({ sectionId: this.section()?.id, moduleId: module.id, courseId: this.courseId() });
         } catch (error) {
             this.spinner.set(false);

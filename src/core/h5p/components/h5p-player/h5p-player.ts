@@ -113,7 +113,7 @@ export class CoreH5PPlayerComponent {
         }
         try {
             const size = await this.getSize();
-            await this.dom.confirmDownloadSize({ size: size ?? 0, total: size !== undefined });
+            await this.dom.confirmDownloadSize({ size: size ?? 0, total: size !== undefined, siteId: this.siteId });
             await this.addToQueue();
         } catch (error) {
             if (!this.dom.isCanceledError(error)) {
