@@ -191,6 +191,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
 
     /** @param limit 0 for all. */
     async searchContacts(query: string, limit = 100, siteId?: string): Promise<AddonMessagesMember[]> {
+        siteId = siteId || this.sites.getCurrentSiteId();
         const found = await this.search<AddonMessagesMember[]>(
             'core_message_search_contacts',
             { searchtext: query, onlymycourses: 0 },
@@ -198,7 +199,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
             siteId,
         );
         const users = limit ? found.slice(0, limit) : found;
-        this.keepUsers(users, siteId || this.sites.getCurrentSiteId());
+        this.keepUsers(users, siteId);
 
         return users;
     }

@@ -70,14 +70,15 @@ export abstract class AddonMessagesUserActionHandler implements CoreUserProfileH
     protected abstract getState(userId: number): Promise<CoreUserProfileHandlerData>;
 
     /** Does what the entry offers, or fails. */
-    protected abstract change(user: CoreUserProfile): Promise<void>;
+    protected abstract change(user: CoreUserProfile, siteId: string): Promise<void>;
 
     /** Tells the other entries of the profile. */
     protected abstract announce(update: AddonMessagesUserUpdate): void;
 
     /** @param okKey Key of the button that goes on. */
-    protected confirm(questionKey: string, { fullname }: CoreUserProfile, okKey: string): Promise<unknown> {
-        return this.domUtils.showConfirm(this.getText(questionKey, fullname), undefined, this.getText(okKey));
+    protected async confirm(questionKey: string, { fullname }: CoreUserProfile, okKey: string, siteId: string): Promise<void> {
+        this.sites.stopIfLeft(siteId);
+        await this.domUtils.showConfirm(this.getText(questionKey, fullname), undefined, this.getText(okKey));
     }
 
     protected getText(key: string, name?: string): string {
@@ -92,7 +93,7 @@ export abstract class AddonMessagesUserActionHandler implements CoreUserProfileH
         this.busy.add(userId);
         this.updateButton(userId, { spinner: true });
         try {
-            await this.change(user);
+            await this.change(user, this.sites.getCurrentSiteId());
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.error', true);
         }

@@ -43,33 +43,34 @@ export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionH
         };
     }
 
-    protected async change(user: CoreUserProfile): Promise<void> {
+    protected async change(user: CoreUserProfile, siteId: string): Promise<void> {
         const userId = Number(user.id);
-        if (await this.messages.isContact(userId)) {
-            await this.confirm('addon.messages.removecontactconfirm', user, 'core.remove');
-            await this.domUtils.explainSilence(this.messages.removeContact(userId));
+        if (await this.messages.isContact(userId, siteId)) {
+            await this.confirm('addon.messages.removecontactconfirm', user, 'core.remove', siteId);
+            await this.domUtils.explainSilence(this.messages.removeContact(userId, siteId));
         } else {
-            await this.addContact(user);
+            await this.addContact(user, siteId);
         }
     }
 
     /** With conversations the person is asked first. */
-    async addContact(user: CoreUserProfile): Promise<void> {
+    async addContact(user: CoreUserProfile, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const userId = Number(user.id);
-        if (!this.messages.isGroupMessagingEnabled()) {
-            return this.domUtils.explainSilence(this.messages.addContact(userId));
+        const site = await this.sites.getSite(siteId);
+        if (!this.messages.isGroupMessagingEnabled(site)) {
+            return this.domUtils.explainSilence(this.messages.addContact(userId, siteId));
         }
-        const member = await this.messages.getMemberInfo(userId);
-        const ownId = this.sites.getCurrentSiteUserId();
+        const member = await this.messages.getMemberInfo(userId, siteId);
+        const ownId = site.getUserId();
         if (hasAsked(member, userId, ownId)) {
-            await this.confirm('addon.messages.wantstobecontact', user, 'core.add');
+            await this.confirm('addon.messages.wantstobecontact', user, 'core.add', siteId);
 
-            return this.domUtils.explainSilence(this.messages.confirmContactRequest(userId));
+            return this.domUtils.explainSilence(this.messages.confirmContactRequest(userId, siteId));
         }
         const isPending = hasAsked(member, ownId, userId);
         if (!isPending) {
-            await this.confirm('addon.messages.addcontactconfirm', user, 'core.add');
-            await this.domUtils.explainSilence(this.messages.createContactRequest(userId));
+            await this.confirm('addon.messages.addcontactconfirm', user, 'core.add', siteId);
+            await this.domUtils.explainSilence(this.messages.createContactRequest(userId, siteId));
         }
         // Not all who ask have to wait before they can write.
         const key = isPending || member.canmessage ? 'yourcontactrequestpending' : 'contactrequestsent';
@@ -104,14 +105,14 @@ export class AddonMessagesBlockContactUserHandler extends AddonMessagesUserActio
             : { title: 'addon.messages.blockuser', class: 'addon-messages-blockcontact-handler', icon: 'close-circle' };
     }
 
-    protected async change(user: CoreUserProfile): Promise<void> {
+    protected async change(user: CoreUserProfile, siteId: string): Promise<void> {
         const userId = Number(user.id);
-        if (await this.messages.isBlocked(userId)) {
-            await this.confirm('addon.messages.unblockuserconfirm', user, 'addon.messages.unblockuser');
-            await this.domUtils.explainSilence(this.messages.unblockContact(userId));
+        if (await this.messages.isBlocked(userId, siteId)) {
+            await this.confirm('addon.messages.unblockuserconfirm', user, 'addon.messages.unblockuser', siteId);
+            await this.domUtils.explainSilence(this.messages.unblockContact(userId, siteId));
         } else {
-            await this.confirm('addon.messages.blockuserconfirm', user, 'addon.messages.blockuser');
-            await this.domUtils.explainSilence(this.messages.blockContact(userId));
+            await this.confirm('addon.messages.blockuserconfirm', user, 'addon.messages.blockuser', siteId);
+            await this.domUtils.explainSilence(this.messages.blockContact(userId, siteId));
         }
     }
 

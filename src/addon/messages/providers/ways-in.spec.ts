@@ -4,6 +4,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import type { CoreUserProfile } from '@core/user/providers/records';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -117,6 +118,18 @@ describe('Ways to the messages', () => {
         await added;
         expect(overlays.alerts.map(({ textContent }) => textContent)).toEqual(expected.map((key) => `addon.messages.${key}`));
         expect(await TestBed.inject(AddonMessagesProvider).isContact(id)).toBe(isContact);
+    });
+
+    it('profiles ask nobody else when another account was opened before the site has answered', async () => {
+        const handler = TestBed.inject(AddonMessagesBlockContactUserHandler);
+        const isBlocked = vi.spyOn(TestBed.inject(AddonMessagesProvider), 'isBlocked').mockResolvedValueOnce(false);
+        const { action } = handler.getDisplayData(tariq);
+        isBlocked.mockImplementationOnce(async () => !(await logIn(demo.url, 'teacher')));
+        const isDone = new Promise((resolve) =>
+            TestBed.inject(CoreEventsProvider).on(AddonMessagesBlockContactUserHandler.UPDATED_EVENT, () => resolve('nobody')),
+        );
+        action!(new Event('click'), {} as never, tariq);
+        expect(await Promise.race([isDone, TestBed.inject(TestOverlays).nextAlert()])).toBe('nobody');
     });
 
     it('profiles ask for a contact once, and follow a block', async () => {
