@@ -116,6 +116,21 @@ describe('CoreCoursesCourseLinkHandler', () => {
         expect(overlays.alerts).toHaveLength(1);
     });
 
+    it('enrols nobody else when another account was opened before the site has answered', async () => {
+        const id = await findCourse('One pot');
+        const courses = TestBed.inject(CoreCoursesProvider);
+        const methods = await courses.getCourseEnrolmentMethods(id);
+        vi.spyOn(courses, 'getCourseEnrolmentMethods').mockImplementationOnce(async () => {
+            await logIn(demo.url, 'teacher');
+
+            return methods;
+        });
+        demo.control.forgetRequests();
+        await open(`/enrol/index.php?id=${id}`);
+        expect(demo.control.calls()).not.toContain('enrol_self_enrol_user');
+        expect(openCourse).not.toHaveBeenCalled();
+    });
+
     it('offers the browser for a course that stays closed', async () => {
         const courses = TestBed.inject(CoreCoursesProvider);
         vi.spyOn(courses, 'getCourseEnrolmentMethods').mockResolvedValue([

@@ -76,12 +76,13 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
 
     /** Opens the course, after enrolling the user if need be. Fails when it ends without opening. */
     async actionEnrol(courseId: number, url: string, pageParams: NavParams, navCtrl?: NavController): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
         const loading = this.domUtils.showModalLoading();
         let course: CoreCoursesAnyCourse | undefined;
         try {
             course = await this.coursesProvider
                 .getUserCourse(courseId)
-                .catch(() => this.getIn(courseId, url, () => loading.dismiss()));
+                .catch(() => this.getIn(courseId, url, siteId, () => loading.dismiss()));
             course ??= await this.courseHelper.getCourse(courseId).then(
                 (found) => found.course,
                 () => ({ id: courseId }),
@@ -89,6 +90,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
         } finally {
             loading.dismiss();
         }
+        this.sites.stopIfLeft(siteId);
         if (!navCtrl) {
             this.logger.warn('navCtrl was not passed to actionEnrol');
         }
@@ -152,7 +154,12 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     /** What can be done for somebody who is not enrolled. Gives the course when they are now, and nothing for a guest. */
-    private async getIn(courseId: number, url: string, hideLoading: () => void): Promise<CoreCoursesUserCourse | undefined> {
+    private async getIn(
+        courseId: number,
+        url: string,
+        siteId: string,
+        hideLoading: () => void,
+    ): Promise<CoreCoursesUserCourse | undefined> {
         try {
             await this.canSelfEnrol(courseId);
         } catch (error) {
@@ -167,6 +174,8 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
         }
 
         hideLoading();
+        // Nobody else is to be enrolled.
+        this.sites.stopIfLeft(siteId);
         const isEnrolLink = url.includes('/enrol/index.php') || url.includes('/course/enrol.php');
         if (!isEnrolLink) {
             const confirmed = await this.utils.promiseWorks(
