@@ -48,6 +48,16 @@ describe('Notes', () => {
     const getStored = async () =>
         (await notes.getNotes(COURSE, STUDENT, true, true)).coursenotes!.map(({ content }) => content.replace(/<\/?p>/g, ''));
 
+    async function showList(userId?: number): Promise<AddonNotesListComponent> {
+        const fixture = TestBed.createComponent(AddonNotesListComponent);
+        fixture.componentRef.setInput('courseId', COURSE);
+        fixture.componentRef.setInput('userId', userId);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance.notesLoaded());
+
+        return fixture.componentInstance;
+    }
+
     it('written offline go in one call; only those that the site refuses are dropped, with their text at hand', async () => {
         setOnline(false);
         for (const text of ['First', 'No spam, please', 'Last']) {
@@ -82,13 +92,22 @@ describe('Notes', () => {
             const note = { userid: STUDENT, publishstate: 'course', courseid: COURSE, text, format: 1 };
             await site.control.act('teacher', 'core_notes_create_notes', { notes: [note] });
         }
-        const fixture = TestBed.createComponent(AddonNotesListComponent);
-        fixture.componentRef.setInput('courseId', COURSE);
-        fixture.componentRef.setInput('userId', STUDENT);
-        fixture.autoDetectChanges();
-        const { componentInstance: list } = fixture;
-        await vi.waitUntil(() => list.notesLoaded());
+        const list = await showList(STUDENT);
         expect(list.notes().map(({ text }) => text)).toEqual(contents.map(([, shown]) => shown).toReversed());
+    });
+
+    it('written about a student stand in the list of the course too, and go from it, with a connection or without', async () => {
+        const list = await showList();
+        const getTexts = () => list.notes().map(({ text }) => text.replace(/<.*?>/g, ''));
+        const others = getTexts();
+        const shows = (...texts: string[]) => vi.waitFor(() => expect(getTexts()).toEqual([...texts, ...others]));
+        await notes.addNote(STUDENT, COURSE, 'course', 'Sent');
+        await shows('Sent');
+        setOnline(false);
+        await notes.addNote(STUDENT, COURSE, 'course', 'Waiting');
+        await shows('Waiting', 'Sent');
+        await notes.deleteNote(list.notes()[0], COURSE);
+        await shows('Sent');
     });
 
     it('may say the same again, by whatever clock, and each is there once', async () => {

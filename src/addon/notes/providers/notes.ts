@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
@@ -27,6 +28,7 @@ const NOTES_SHAPE = [{ id: 0, userid: 0, content: '' }] as const;
 /** Reads what teachers note about people in a course. Takes the user's own notes. */
 @Service()
 export class AddonNotesProvider {
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonNotesOfflineProvider);
     private readonly push = inject(CorePushNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -45,7 +47,10 @@ export class AddonNotesProvider {
     ): Promise<boolean> {
         const row = this.offline.createNote(userId, courseId, publishState, noteText);
 
-        return (await AddonNotesSync.instance.notes.submit(row, siteId, undefined, draft)).sent;
+        const { sent } = await AddonNotesSync.instance.notes.submit(row, siteId, undefined, draft);
+        this.tellLists(courseId, siteId);
+
+        return sent;
     }
 
     async addNoteOnline(
@@ -74,12 +79,16 @@ export class AddonNotesProvider {
             const { userid, content, created } = note;
             const [row] = await this.offline.notes.getAll({ userid, content, created }, siteId);
             await AddonNotesSync.instance.notes.discard(row, siteId);
+            this.tellLists(courseId, siteId);
 
             return false;
         }
         const row = this.offline.createDeletion(Number(note.id), courseId, Number(note.userid));
 
-        return (await AddonNotesSync.instance.deletions.submit(row, siteId)).sent;
+        const { sent } = await AddonNotesSync.instance.deletions.submit(row, siteId);
+        this.tellLists(courseId, siteId);
+
+        return sent;
     }
 
     async deleteNotesOnline(noteIds: number[], courseId: number, siteId?: string): Promise<void> {
@@ -198,6 +207,12 @@ export class AddonNotesProvider {
 
     getNotesPrefixCacheKey(courseId: number): string {
         return `${ROOT_CACHE_KEY}notes:${courseId}:`;
+    }
+
+    /** Notes about one user stand in the list of the course too. */
+    private tellLists(courseId: number, siteId: string): void {
+        const cacheKeys = [this.getNotesPrefixCacheKey(courseId)];
+        this.events.trigger(CoreEventsProvider.ANSWERS_OUTDATED, { cacheKeys }, siteId);
     }
 }
 
