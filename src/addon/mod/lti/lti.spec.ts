@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular/platform';
 
 import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
@@ -35,6 +36,12 @@ describe('Tools from elsewhere', () => {
         expect(names).toContain('oauth_signature');
         expect(names).not.toContain('ext_submit');
         await vi.waitFor(() => expect(completion).toHaveBeenCalledTimes(1));
+
+        // What was done in the tool only the site knows.
+        const { resume } = TestBed.inject(Platform);
+        resume.next();
+        resume.next();
+        expect(completion.mock.calls).toEqual(Array(2).fill([11, module.completiondata, tests.siteId]));
     });
 
     it('stay closed when the site does not answer: what they were told before is of no use', async () => {

@@ -1,8 +1,10 @@
 import { inject, Service } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -20,6 +22,17 @@ export class AddonModLtiHelperProvider {
     private readonly lti = inject(AddonModLtiProvider);
     private readonly sites = inject(CoreSitesProvider);
     private isLaunching = false;
+    /** Asks how far people are in the tool that they have gone to. */
+    private checkLaunched?: () => void;
+
+    constructor() {
+        const returned = () => {
+            this.checkLaunched?.();
+            this.checkLaunched = undefined;
+        };
+        inject(CoreEventsProvider).on(CoreEventsProvider.IAB_EXIT, returned);
+        inject(Platform).resume.subscribe(returned);
+    }
 
     /** One launch at a time. Never fails: what went wrong is shown. */
     async getDataAndLaunch(courseId: number, module: CoreCourseModuleData, lti?: AddonModLtiLti): Promise<void> {
@@ -34,6 +47,8 @@ export class AddonModLtiHelperProvider {
             const open = await loading.orCancel(this.prepare(id, module, siteId));
             void loading.dismiss();
             if (await open()) {
+                // What they do there only the site knows.
+                this.checkLaunched = () => this.courseProvider.checkModuleCompletion(courseId, module.completiondata, siteId);
                 // Nobody waits for that.
                 void this.logView(id, module, courseId, siteId);
             }
