@@ -257,6 +257,31 @@ describe('Assignments', () => {
         expect(element.querySelector('.addon-mod-assign-grade')?.textContent).toContain('8.00');
     });
 
+    it('keep a new attempt that was begun elsewhere when the last one is to be copied into it', async () => {
+        const name = 'Sketches of a stone';
+        const { id: assignmentid } = await findAssign(name);
+        const saveOnWeb = (text: string) =>
+            tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid, plugindata: written(text) });
+        await saveOnWeb('<p>A grey stone</p>');
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid,
+            userid: TestBed.inject(CoreSitesProvider).getCurrentSiteUserId(),
+            jsonformdata: JSON.stringify('grade=8&addattempt=1&applytoall=0'),
+        });
+        const { element } = await tests.open<AddonModAssignIndexComponent>(name);
+        const findCopying = () =>
+            [...element.querySelectorAll('ion-button')].find((button) => /last time/.test(button.textContent));
+        await vi.waitUntil(findCopying);
+        await saveOnWeb('<p>A red stone</p>');
+
+        findCopying()!.click();
+        const overlays = TestBed.inject(TestOverlays);
+        await (await overlays.nextAlert()).press('OK');
+        expect((await overlays.nextAlert()).textContent).toContain('changed on the site');
+        expect((await getOnSite(name)).text).toBe('<p>A red stone</p>');
+        await vi.waitUntil(() => element.textContent.includes('A red stone') && !findCopying());
+    });
+
     it('offer groups that a grader was given since, once they are refreshed', async () => {
         tests.site.control.limitToGroups('teacher', [MORNING]);
         await logIn(tests.site.url, 'teacher');

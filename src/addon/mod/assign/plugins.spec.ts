@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreModals } from '@navigation/modals';
@@ -191,6 +192,21 @@ describe('What students hand in and get back', () => {
         await plugIn({});
         await sync.syncWaiting(tests.siteId);
         expect(await hasSounding('13')).toBe(true);
+    });
+
+    it('overwrites nothing newer from a full device, unless that may be its own', async () => {
+        const [{ save, setFiles, readSite, assign }, uploader] = [await edit(), TestBed.inject(CoreFileUploaderProvider)];
+        vi.spyOn(uploader, 'storeFilesToUpload').mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+        await setFiles('crab.txt');
+        tests.site.control.fail('truncated', 'mod_assign_save_submission', 1);
+        await expect(save('One')).rejects.toBeTruthy();
+        expect(await save('Two')).toBe(true);
+
+        const later = await edit();
+        const plugindata = { onlinetext_editor: { text: '<p>From the desk</p>', format: 1, itemid: 0 } };
+        await tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: assign.id, plugindata });
+        await expect(later.save('Three')).rejects.toMatchObject({ message: expect.stringContaining('changed on the site') });
+        expect((await readSite()).text).toBe('<p>From the desk</p>');
     });
 
     it('leaves the files that wait alone if the text is refused', async () => {

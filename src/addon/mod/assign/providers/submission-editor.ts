@@ -4,15 +4,22 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { markOnlyShown } from '@providers/sites/read-original';
+import { askSite } from '@providers/sync/arrival';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 
 import type { AddonModAssignInputData, AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
 import { AddonModAssignOriginalTexts } from './original-texts';
-import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from './records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPluginData,
+    AddonModAssignSubmission,
+    AddonModAssignSubmissionStatus,
+} from './records';
 
 /** For how long the site may be silent, in milliseconds: what is written into an older text may be lost. */
 const PATIENCE = 10000;
@@ -28,6 +35,8 @@ export class AddonModAssignSubmissionEditor {
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
+    /** What forms have sent without storing it, and may have to send again. */
+    private readonly sentAtOnce = new WeakSet<AddonModAssignSubmission>();
 
     /** Fails if the user may not edit it, or not without a connection. */
     async load(
@@ -70,7 +79,7 @@ export class AddonModAssignSubmissionEditor {
             if (!this.app.isOnline() || (await this.isWaiting(assign.id, userId, siteId))) {
                 throw error;
             }
-            await this.assignments.saveSubmissionOnline(assign.id, await prepare(false), siteId);
+            await this.saveAtOnce(assign, submission, await prepare(false), siteId);
 
             return true;
         }
@@ -89,6 +98,23 @@ export class AddonModAssignSubmissionEditor {
                   sources,
               )
             : undefined;
+    }
+
+    /** Fails if somebody else has changed the submission since the form was opened. */
+    private async saveAtOnce(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        data: AddonModAssignPluginData,
+        siteId: string,
+    ): Promise<void> {
+        const { lastattempt } = await this.assignments.getSubmissionStatus(assign.id, { ...askSite(siteId), cmId: assign.cmid });
+        const { timemodified = 0 } = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt) ?? {};
+        // After a break the newer version may be the student's own.
+        if (timemodified !== submission.timemodified && !this.sentAtOnce.has(submission)) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+        }
+        this.sentAtOnce.add(submission);
+        await this.assignments.saveSubmissionOnline(assign.id, data, siteId);
     }
 
     /** What editors need has not gone through filters. Only the site has that. */

@@ -45,6 +45,7 @@ import { askSite } from '@providers/sync/arrival';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import { readFlag } from '@singletons/flag';
 
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -473,14 +474,21 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
             return;
         }
+        let isBegun = false;
         const isDone = await this.send({
             confirm: async () =>
                 this.uploads.confirmUploadFile(await this.helper.getSubmissionSizeForCopy(assign, before).catch(() => -1), true),
             send: async () => {
                 // As it was written: what is shown has gone through filters.
                 const options = { ...askSite(this.siteId), cmId: assign.cmid };
-                const written = findPrevious(await this.assignments.getSubmissionStatus(assign.id, options))?.submission;
-                await this.helper.copyPreviousAttempt(assign, written ?? before, this.siteId);
+                const status = await this.assignments.getSubmissionStatus(assign.id, options);
+                const current = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+                isBegun = current?.status !== SubmissionStatus.reopened;
+                if (isBegun) {
+                    // By somebody else of the group, or on another device.
+                    throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+                }
+                await this.helper.copyPreviousAttempt(assign, findPrevious(status)?.submission ?? before, this.siteId);
 
                 return true;
             },
@@ -488,11 +496,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         });
         if (isDone) {
             this.goToEdit();
-            if (assign.submissiondrafts) {
-                await this.invalidateAndRefresh(false);
-            } else {
-                this.announceSubmitted();
-            }
+        }
+        if (isBegun || (isDone && assign.submissiondrafts)) {
+            await this.invalidateAndRefresh(false);
+        } else if (isDone) {
+            this.announceSubmitted();
         }
     }
 
