@@ -1,6 +1,7 @@
 import { WorkshopPhase } from '../../../src/addon/mod/workshop/constants.ts';
 import { activityRecord } from '../../activities.ts';
 import type { Call } from '../../call.ts';
+import { escapeHtml } from '../../filters.ts';
 import type { Module } from '../../state.ts';
 import {
     assessmentsOf,
@@ -57,7 +58,7 @@ export function submissionRecord(call: Call, module: Module, submission: Submiss
         authorid: author,
         timecreated: created,
         timemodified: modified,
-        title,
+        title: call.name(escapeHtml(title)),
         content: call.text(content, contentArea(module, submission)),
         contentformat: 1,
         contenttrust: 0,
@@ -134,7 +135,7 @@ export function reportRow(call: Call, module: Module, userid: number) {
         ...(submission
             ? {
                   submissionid: submission.id,
-                  submissiontitle: submission.title,
+                  submissiontitle: call.name(escapeHtml(submission.title)),
                   submissionmodified: submission.modified,
                   submissiongrade: shown(gradeOf(call.site, module, submission.id), most),
                   submissiongradeover: submission.gradeover ?? null,

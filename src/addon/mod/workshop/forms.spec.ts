@@ -1,4 +1,4 @@
-import { Component, createComponent, EnvironmentInjector, Injector } from '@angular/core';
+import { Component, createComponent, EnvironmentInjector, Injector, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { FormGroup } from '@angular/forms';
 
@@ -93,6 +93,38 @@ describe('Forms of workshops', () => {
         await vi.waitUntil(() => screen.textContent.includes('shell.txt'));
         await refused['save']();
         expect(await read()).toMatchObject({ title: 'Three crabs', content: elsewhere.content });
+    });
+
+    it('keep the signs of a title, also while it waits', async () => {
+        const { module, submissionid, read } = await handIn();
+        const open = <Page>(page: Type<Page>) => {
+            const fixture = TestBed.createComponent(page);
+            const inputs = { module, courseId: module.course, submissionId: submissionid };
+            Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+            fixture.autoDetectChanges();
+
+            return fixture;
+        };
+        const awaitShown = async (title: string) => {
+            const { nativeElement } = open(AddonModWorkshopSubmissionPage);
+            await vi.waitFor(() => expect((nativeElement as HTMLElement).textContent).toContain(title));
+        };
+        const change = { submissionid, title: 'Rock & Roll', content: WRITTEN_TEXT };
+        await tests.site.control.act('student', 'mod_workshop_update_submission', change);
+        await awaitShown('Rock & Roll');
+        const { componentInstance: page } = open(AddonModWorkshopEditSubmissionPage);
+        await vi.waitUntil(() => page['work'].isReady());
+        expect(page['form'].value.title).toBe('Rock & Roll');
+
+        setOnline(false);
+        page['form'].patchValue({ title: 'Rock <i> & Roll' });
+        await page['save']();
+        await awaitShown('Rock <i> & Roll');
+        setOnline(true);
+        await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
+        expect((await read()).title).toBe('Rock &lt;i&gt; &amp; Roll');
+        setOnline(false);
+        await awaitShown('Rock <i> & Roll');
     });
 
     it('leave of an assessment what was written elsewhere meanwhile, unless it was changed here too', async () => {

@@ -14,6 +14,7 @@ export interface AddonModWorkshopWork {
     /** Negative for one that waits to be sent; none for people who have handed in nothing. */
     id?: number;
     authorid: number;
+    /** HTML. */
     title: string;
     /** Seconds. */
     timemodified?: number;

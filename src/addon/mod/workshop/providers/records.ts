@@ -76,6 +76,7 @@ export interface AddonModWorkshopSubmission {
     id: number;
     workshopid: number;
     authorid: number;
+    /** HTML. */
     title: string;
     /** HTML. */
     content: string;

@@ -100,7 +100,7 @@ export class AddonModWorkshopRefusedFindings {
         }
         const author =
             work.authorid && (await this.users.getNamesAndPictures([work.authorid], courseId, siteId)).get(work.authorid);
-        const parts = [`<strong>${this.texts.escapeHTML(work.title)}</strong>`, author && this.texts.escapeHTML(author.fullname)];
+        const parts = [`<strong>${work.title}</strong>`, author && this.texts.escapeHTML(author.fullname)];
 
         return `<p>${parts.filter(Boolean).join('<br>')}</p>`;
     }

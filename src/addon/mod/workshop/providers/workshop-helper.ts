@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModWorkshopWork, toWork } from '../classes/work';
@@ -23,6 +24,7 @@ export type AddonModWorkshopOwnAssessment = AddonModWorkshopShownAssessment & { 
 export class AddonModWorkshopHelperProvider {
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
 
@@ -98,7 +100,14 @@ export class AddonModWorkshopHelperProvider {
             (changed, { submissionid, action, title, timemodified }) =>
                 action === 'delete'
                     ? changed && { ...changed, isDeleted: true }
-                    : { authorid, ...changed, id: submissionid, title, timemodified, isWaiting: true },
+                    : {
+                          authorid,
+                          ...changed,
+                          id: submissionid,
+                          title: this.textUtils.escapeHTML(title),
+                          timemodified,
+                          isWaiting: true,
+                      },
             work,
         );
     }

@@ -269,7 +269,8 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         row: AddonModWorkshopOfflineSubmission,
         { siteId, answer, change }: CoreOutboxStoredAnswers<Taken<AddonModWorkshopSubmission>>,
     ): Promise<void> {
-        const { workshopid, submissionid, action, title, content } = row;
+        const { workshopid, submissionid, action, content } = row;
+        const title = this.textUtils.escapeHTML(row.title);
         const { records } = this.workshops;
         const id = answer?.id ?? submissionid;
         if (id < 0) {

@@ -247,12 +247,15 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
             row?.content ?? this.textUtils.replacePluginfileUrls(submission?.content ?? '', submission?.contentfiles);
         this.shown = row || !submission ? undefined : this.readShown(submission);
         this.shownText = row ? row.shown : isOnlyShown(submission) ? this.shownContent : null;
-        this.form.setValue({ title: row?.title ?? submission?.title ?? '', content: this.shownContent });
+        this.form.setValue({ title: row?.title ?? this.shown?.texts.title ?? '', content: this.shownContent });
         this.workshop.set(workshop);
     }
 
     private readShown({ title, content, contentfiles, attachmentfiles = [] }: AddonModWorkshopSubmission) {
-        const texts = { title, content: this.textUtils.replacePluginfileUrls(content ?? '', contentfiles) };
+        const texts = {
+            title: this.textUtils.decodeHTMLEntities(title),
+            content: this.textUtils.replacePluginfileUrls(content ?? '', contentfiles),
+        };
 
         return { texts, files: [...attachmentfiles] as CoreAttachment[] };
     }
