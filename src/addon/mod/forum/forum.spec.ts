@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
@@ -297,6 +299,37 @@ describe('Forums', () => {
         expect(countWrites()).toBe(1);
         expect((await getDiscussions(forum)).filter(({ subject }) => subject === writing.subject)).toHaveLength(1);
         expect(await TestBed.inject(AddonModForumOfflineProvider).getNewDiscussions(forum.id)).toEqual([]);
+    });
+
+    it('are read once for all ratings that wait of a discussion', async () => {
+        // Otherwise equal calls that are made close together go as one.
+        tests.site.control.allow('tool_mobile_call_external_functions', false);
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const forum = await getForum();
+        const forums = TestBed.inject(AddonModForumProvider);
+        const answers = await Promise.all(
+            (await getDiscussions(forum, 'teacher')).map(({ discussion }) => forums.getDiscussionPosts(Number(discussion))),
+        );
+        const getRated = ({ ratinginfo }: (typeof answers)[number]) =>
+            ratinginfo?.ratings?.filter(({ canrate }) => canrate) ?? [];
+        const answer = answers.toSorted((a, b) => getRated(b).length - getRated(a).length)[0];
+        const rated = getRated(answer);
+        expect(rated.length).toBeGreaterThan(2);
+        setOnline(false);
+        for (const { itemid, rating } of rated) {
+            const post = answer.posts.find(({ id }) => Number(id) === Number(itemid))!;
+            await TestBed.inject(CoreRatingProvider).addRating({
+                ...{ component: 'mod_forum', ratingarea: 'post', contextlevel: 'module', instanceid: forum.cmid, itemid },
+                ...{ itemsetid: post.discussionid, courseid: forum.course, scaleid: 5, rating: 3, aggregation: 1 },
+                rateduserid: Number(post.author.id),
+                shown: rating ?? CoreRatingProvider.UNSET_RATING,
+            });
+        }
+        setOnline(true);
+        tests.site.control.forgetRequests();
+        await TestBed.inject(CoreRatingSyncProvider).syncWaiting(siteId);
+        const countCalls = (name: string) => tests.site.control.calls().filter((other) => other === name).length;
+        expect([countCalls('core_rating_add_rating'), countCalls('mod_forum_get_discussion_posts')]).toEqual([rated.length, 1]);
     });
 
     it('take a discussion in the groups that allow it, and say how many do not', async () => {

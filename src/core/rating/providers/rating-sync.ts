@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite, CoreOutboxQuestion } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
@@ -34,6 +35,7 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
     private readonly courses = inject(CoreCourseProvider);
     private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingProvider);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly users = inject(CoreUserProvider);
     private readonly places = new Map<string, CoreRatingPlace>();
 
@@ -78,6 +80,16 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
 
     registerPlace(component: string, place: CoreRatingPlace): void {
         this.places.set(component, place);
+    }
+
+    /** All ratings of a discussion look at the same answer before they go. */
+    override runSync(
+        id: string | number,
+        label: string,
+        work: () => Promise<CoreSyncResult>,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreSyncResult> {
+        return super.runSync(id, label, () => this.readings.share(siteId, work), siteId);
     }
 
     /** Sends what waits of some ratings. */
@@ -139,7 +151,9 @@ export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
 
     /** How the user has rated an item on the site; nothing if that does not tell. */
     private async findRating(row: CoreRatingOfflineRecord, question: CoreOutboxQuestion): Promise<number | undefined> {
-        const answer = await this.places.get(row.component)?.read(row, question);
+        const place = this.places.get(row.component);
+        const key = JSON.stringify([place?.getKeys(row), question]);
+        const answer = await (place && this.readings.read(key, () => place.read(row, question)));
         const item = answer?.ratinginfo?.ratings?.find(({ itemid }) => Number(itemid) === row.itemid);
 
         return item && Number(item.rating ?? CoreRatingProvider.UNSET_RATING);
