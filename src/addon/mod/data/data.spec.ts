@@ -379,6 +379,37 @@ describe('Databases', () => {
         expect([entry.approved, await getWaiting()]).toEqual([!changes.author, []]);
     });
 
+    it('publish what a teacher has approved while a change of their own was still on its way', async () => {
+        const { control, url } = tests.site;
+        const siteId = await logIn(url, 'teacher');
+        const module = await tests.getModule(PLANTS);
+        const dataid = Number(module.instance);
+        const databases = TestBed.inject(AddonModDataProvider);
+        const { entries } = await databases.getEntries(dataid);
+        const { id: entryid, timemodified } = entries.find(({ approved }) => !approved)!;
+        const [{ id: name }] = await databases.getFields(dataid);
+        const fields = writeSubfields(name, { '': 'Sea rocket' });
+        const [departure, approval] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+        const change = databases.editEntryOnline.bind(databases);
+        vi.spyOn(databases, 'editEntryOnline').mockImplementation(async (...edit) => {
+            departure.resolve();
+            await approval.promise;
+
+            return change(...edit);
+        });
+
+        const row = { dataid, courseid: module.course!, groupid: 0, entryid, shown: null, action: 'edit' as const };
+        const editing = TestBed.inject(AddonModDataSyncProvider).outbox.submit({ ...row, fields, timemodified: 1 });
+        await departure.promise;
+        const helper = TestBed.inject(AddonModDataHelperProvider);
+        const approving = helper.approveEntry(dataid, entryid, true, module.course, siteId, Number(timemodified));
+        await vi.waitUntil(async () => (await getWaiting()).includes('approve'));
+        approval.resolve();
+        expect([await editing, await approving]).toEqual([expect.objectContaining({ sent: true }), { sent: true }]);
+        const { entry } = (await control.act('teacher', 'mod_data_get_entry', { entryid })) as { entry: AddonModDataSiteEntry };
+        expect(entry.approved).toBe(true);
+    });
+
     it('are downloaded with all entries, several pages at a time, but the ratings and comments only of the first ones', async () => {
         const module = await tests.getModule(PLANTS);
         const databases = TestBed.inject(AddonModDataProvider);

@@ -175,7 +175,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         const { dataid, entryid, groupid, action } = row;
         const { siteId } = sending;
         let id = earlierId ?? entryid;
-        const approval = action === 'edit' ? await this.findApproval(row, sending) : undefined;
         if (action === 'delete') {
             await this.deleteUnlessGone(
                 () => this.databases.deleteEntryOnline(entryid, siteId),
@@ -184,15 +183,17 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
             return undefined;
         }
+        const before = action === 'edit' ? await this.databases.getEntry(dataid, entryid, sending.fresh) : undefined;
         if (action === 'add' && !earlierId) {
             id = await this.databases.addEntryOnline(dataid, await this.upload(row, sending), groupid, siteId);
         } else if (action === 'add' || action === 'edit') {
-            const fields = action === 'edit' ? await this.findChanges(row, sending) : row.fields;
+            const fields = before ? await this.findChanges(row, before.entry, sending) : row.fields;
             if (fields.length) {
                 await this.databases.editEntryOnline(id, await this.upload({ ...row, fields }, sending), siteId);
             }
         } else {
-            if (action === 'approve' && !(await this.isAsShown(row, sending))) {
+            const isKnown = action === 'approve' && row.shown !== null;
+            if (isKnown && !isAsShown(row, (await this.databases.getEntry(dataid, entryid, sending.fresh)).entry)) {
                 throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
             }
             await this.databases.approveEntryOnline(entryid, action === 'approve', siteId);
@@ -203,49 +204,40 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             (answer) => answer.entry,
             () => undefined,
         );
-        if (approval) {
-            await this.offline.actions.put({ ...approval, shown: entry ? Number(entry.timemodified) : null }, siteId);
+        if (before) {
+            await this.renewApproval(row, before.entry, entry, sending);
         }
 
         return entry ?? this.makeEntry(row, id, siteId);
     }
 
-    /** The approval that waits behind a change of the same user, unless the entry is another one than they saw. */
-    private async findApproval(
+    /**
+     * Has an approval that waits behind a change of the same user count for what came of that, unless they saw an older entry. It may have
+     * been given while the change was on its way.
+     */
+    private async renewApproval(
         { dataid, entryid }: AddonModDataOfflineAction,
-        sending: CoreOutboxSending<AddonModDataOfflineAction>,
-    ): Promise<AddonModDataOfflineAction | undefined> {
-        const actions = await this.offline.getEntryActions(dataid, entryid, sending.siteId);
+        before: AddonModDataEntry,
+        after: AddonModDataEntry | undefined,
+        { siteId, wasTaken }: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<void> {
+        const actions = await this.offline.getEntryActions(dataid, entryid, siteId);
         const approval = actions.find(({ action }) => action === 'approve');
-
-        return approval && (sending.wasTaken || (await this.isAsShown(approval, sending))) ? approval : undefined;
-    }
-
-    /** Whether an entry is still the one that was approved. */
-    private async isAsShown(
-        { dataid, entryid, shown }: AddonModDataOfflineAction,
-        { fresh }: CoreOutboxSending<AddonModDataOfflineAction>,
-    ): Promise<boolean> {
-        if (shown === null) {
-            return true;
+        if (approval && (wasTaken || isAsShown(approval, before))) {
+            await this.offline.actions.put({ ...approval, shown: after ? Number(after.timemodified) : null }, siteId);
         }
-        const { entry } = await this.databases.getEntry(dataid, entryid, fresh);
-
-        return entry.approved || Number(entry.timemodified) <= shown;
     }
 
     /** The fields that the user has changed. What the site wants to see besides goes as it is there now. */
     private async findChanges(
         row: AddonModDataOfflineAction,
-        { siteId, fresh, wasTaken }: CoreOutboxSending<AddonModDataOfflineAction>,
+        entry: AddonModDataEntry,
+        { siteId, wasTaken }: CoreOutboxSending<AddonModDataOfflineAction>,
     ): Promise<AddonModDataSubfieldValue[]> {
         if (!row.fields.some(({ shown }) => shown !== undefined)) {
             return row.fields;
         }
-        const [fields, { entry }] = await Promise.all([
-            this.databases.getFields(row.dataid, { siteId }),
-            this.databases.getEntry(row.dataid, row.entryid, fresh),
-        ]);
+        const fields = await this.databases.getFields(row.dataid, { siteId });
 
         const untouched: AddonModDataSubfieldValue[][] = [];
         const changes = fields.flatMap((field) => {
@@ -488,5 +480,9 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         };
     }
 }
+
+/** Whether an entry is still the one that was approved. */
+const isAsShown = ({ shown }: AddonModDataOfflineAction, { approved, timemodified }: AddonModDataEntry): boolean =>
+    shown === null || !!approved || Number(timemodified) <= shown;
 
 export class AddonModDataSync extends makeSingleton(AddonModDataSyncProvider) {}
