@@ -199,6 +199,22 @@ describe('A form of an activity', () => {
         expect(late.componentInstance.work.isReady()).toBe(false);
     });
 
+    it('has nothing left to lose while it begins anew, since somebody writes beside it', async () => {
+        const [{ page }, other] = [await open(), await open()];
+        await writeInEditor(other.element, 'Not done yet');
+        page.form.controls.title.setValue('Ebb');
+        const reading = Promise.withResolvers<void>();
+        page.work['fill'] = () => reading.promise;
+        expect(await page.send()).toBe(true);
+        expect([page.work.isReady(), await page.work['unsaved'].hasBegun(), isHeld()]).toEqual([false, false, false]);
+
+        reading.resolve();
+        await vi.waitUntil(() => page.work.isReady());
+        expect(isHeld()).toBe(false);
+        page.form.controls.title.setValue('Flood');
+        expect(isHeld()).toBe(true);
+    });
+
     it('has the browser ask before the window goes with what no draft keeps', async () => {
         const { page, element } = await open();
         await writeInEditor(element, 'Kept as a draft');

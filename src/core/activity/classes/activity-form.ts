@@ -160,6 +160,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             this.files.splice(0, this.files.length, ...(files ?? []));
             await this.fill(row);
             this.original = { value: this.options.control.getRawValue(), files: [...this.files] };
+            this.unsaved.reopened();
             this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'core.errorloadingcontent');
@@ -247,7 +248,6 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         }
         if (await this.unsaved.hasBegunBeside()) {
             this.domUtils.showToast(isSent ? 'core.done' : 'core.datastoredoffline', true);
-            this.unsaved.reopened();
             // What was just kept may still be on its way to a silent site. That holds up this form alone.
             this.isLoaded.set(false);
             void this.load();
