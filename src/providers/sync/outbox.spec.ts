@@ -492,6 +492,34 @@ describe('CoreOutbox', () => {
         expect(world.posts).toEqual({ a: ['row'] });
     });
 
+    it('leaves the next upload alone once it was given up to take back what a silent site may have', async () => {
+        const answer = Promise.withResolvers<void>();
+        const uploads: (AbortSignal | undefined)[] = [];
+        start({
+            send: async (row, sending) => {
+                if (uploads.push(uploadsEnd.get()) === 1) {
+                    await leave();
+                    await answer.promise;
+                }
+
+                return post(row, sending);
+            },
+        });
+        const row = { topic: 1, name: 'row', text: 'row', time: null };
+        const first = sync.outbox.submit(row);
+        await vi.waitFor(() => expect(uploads).toHaveLength(1));
+        // Goes as soon as it is known what became of the first.
+        const second = sync.outbox.submit({ ...row, text: 'corrected' });
+        await vi.waitFor(async () => expect(await getWaiting()).toEqual(['corrected']));
+
+        isSilent = true;
+        await expect(sync.outbox.withdraw(row)).rejects.toThrow('core.serverconnection');
+        isSilent = false;
+        answer.reject(new Error('Lost'));
+        await Promise.all([first, second]);
+        expect(uploads.map((upload) => upload?.aborted)).toEqual([true, false]);
+    });
+
     it('deletes the files of a row later if that fails, but never those of a new row', async () => {
         let isBroken = true;
         start({

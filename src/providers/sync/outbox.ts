@@ -546,7 +546,9 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     async stopUploads(itemId: string | number, siteId: string): Promise<void> {
         const $a = this.options.getLabel();
         // Whoever sent a row may be waiting behind a synchronisation, and begins when that ends.
-        for (let underWay = this.getUnderWay(itemId, siteId); underWay.length; underWay = this.getUnderWay(itemId, siteId)) {
+        const find = () =>
+            this.syncProvider.isBlocked(this.owner.itemComponent, itemId, siteId) ? this.getUnderWay(itemId, siteId) : [];
+        for (let underWay = find(); underWay.length; underWay = find()) {
             const reason = new CoreError(this.translate.instant('core.errorsyncblocked', { $a }));
             underWay.forEach(({ uploads }) => uploads.abort(reason));
             await Promise.all(underWay.map(({ promise }) => promise));
