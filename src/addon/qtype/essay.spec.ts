@@ -161,6 +161,33 @@ describe('Essays', () => {
         expect(namesOf(await read())).toEqual(['crab.txt', 'snail.txt']);
     });
 
+    it('answered offline take away the files that were removed from them, and none that another device has added since', async () => {
+        const draftOf = (question: CoreQuestionRecord) => readEssay(question, false).attachmentsDraftIdInput!;
+        const add = async (...names: string[]) => {
+            const question = await read();
+            const list = await onScreen.open(question, owner);
+            list.push(...(await Promise.all(names.map((name) => files.writeFile(`tmp/${name}`, name)))));
+            const { name, value } = draftOf(question);
+            await handler.prepareAnswers(question, { [name]: value }, false, owner);
+            await send({ [name]: value });
+        };
+        await add('blurred.txt', 'crab.txt');
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        await add('whelk.txt');
+
+        // Stored twice, as by people who come back to the page.
+        list.splice(0, 1);
+        const first = JSON.stringify(await onScreen.store(question, owner));
+        const again = { ...question, localAnswers: { attachments_offline: first } };
+        (await onScreen.open(again, owner)).push(await files.writeFile('tmp/snail.txt', 'snail'));
+        const stored = { attachments_offline: JSON.stringify(await onScreen.store(again, owner)) };
+        const later = await read();
+        await handler.prepareSyncData(later, stored, owner);
+        await send({ [draftOf(later).name]: draftOf(later).value });
+        expect(namesOf(await read())?.sort()).toEqual(['crab.txt', 'snail.txt', 'whelk.txt']);
+    });
+
     it('made online go on with the files that were left of them, whatever the site got unheard or from another device', async () => {
         const draftOf = (question: CoreQuestionRecord) => readEssay(question, false).attachmentsDraftIdInput!;
         const handIn = async (question: CoreQuestionRecord) => {

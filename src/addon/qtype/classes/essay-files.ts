@@ -82,9 +82,6 @@ export class AddonQtypeEssayFiles {
             const found = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
             const { local, online } = await this.compare(question, stored, found.filter(isLocalFile));
             files = this.uploader.markOfflineFiles([...online, ...local]);
-            if (stored.removed) {
-                this.drafts.set(files, this.createDraft(question));
-            }
         }
         this.lists.set(question, files);
         this.session.setFiles(owner.component, this.getId(question, owner), files, owner.siteId);
@@ -96,9 +93,9 @@ export class AddonQtypeEssayFiles {
     async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
         const list = this.getAll(question, owner);
         const files = [...list];
-        // Only what is made online has one.
-        const draft = this.drafts.get(list);
-        const removed = draft && [...draft.removed, ...this.findRemoved(draft, files)].map(getPath);
+        // Other devices may add some meanwhile.
+        const draft = this.drafts.get(list) ?? this.createDraft(question);
+        const removed = [...draft.removed, ...this.findRemoved(draft, files)].map(getPath);
         const folder = this.helper.getQuestionFolder(question, owner);
         const stored = await this.uploader.storeFilesToUpload(folder, this.getCopies(files));
         const added = files.filter((file) => isLocalFile(file) && !file.offline && !this.copies.has(file));
@@ -188,6 +185,7 @@ export class AddonQtypeEssayFiles {
         files: readonly CoreLocalAttachment[],
     ): Promise<Missing> {
         if (!removed) {
+            // Older versions of the app did not note it.
             return { online, local: [...files] };
         }
         const kept = this.getOnline(question).filter((file) => !removed.includes(getPath(file)));
