@@ -799,6 +799,24 @@ describe('An attempt that is made offline', () => {
             },
         );
 
+        it('gives back a file that came too late, although the site has the text', async () => {
+            const { play } = await write();
+            await quizzes().processAttempt(play, {}, { finish: true });
+            setOnline(true);
+            tests.site.control.fail('cut', '/webservice/upload.php');
+            await expect(sync(play)).rejects.toThrow();
+            tests.site.control.behave();
+
+            const timeclose = Math.floor(Date.now() / 1000) - 5;
+            tests.site.control.changeModule(play.quiz.coursemodule, {
+                settings: { allowofflineattempts: true, timeclose, latest: 0 },
+            });
+            const info = { endtime: timeclose, isfinished: false, preventnewattemptreasons: [], warnings: [] };
+            vi.spyOn(quizzes(), 'getAttemptAccessInformation').mockResolvedValue(info);
+            expect((await sync(play)).warnings).toEqual([expect.stringContaining('did not take them')]);
+            expect(await getFilesBack(play)).toEqual(['tide.txt']);
+        });
+
         it('keeps nobody waiting for a file that hangs who goes on with it', async () => {
             const { play } = await write();
             setOnline(true);

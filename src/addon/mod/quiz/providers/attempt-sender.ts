@@ -250,7 +250,9 @@ export class AddonModQuizAttemptSender {
         const isSent = Object.keys(valid).length > 0 && !overtaken.size;
         const isOver = this.quizzes.isAttemptFinished(state);
         const wasTaken = () =>
-            isLikely || withoutFiles.size ? this.wasTaken(row, siteId, questions, isLikely) : this.wasInTime(row, quiz, options);
+            isLikely || withoutFiles.size
+                ? this.wasTaken(row, siteId, questions, withoutFiles, isLikely)
+                : this.wasInTime(row, quiz, options);
         if (isSent && isOver && !(await wasTaken())) {
             const hasReview = !!(await this.readReview(row.id, siteId));
             refuse(row, CoreWSError.refused(this.say(hasReview ? 'warninganswerslate' : 'warningattemptunclear')));
@@ -437,12 +439,14 @@ export class AddonModQuizAttemptSender {
      * Whether the site shows any of the answers that were new to it: it takes all that comes together, or nothing.
      *
      * @param before The questions as the site had them.
+     * @param withoutFiles Those whose files did not come along.
      * @param isLikely What holds where it shows no questions.
      */
     private async wasTaken(
         row: Row,
         siteId: string,
         before: readonly AddonModQuizQuestionWSData[],
+        withoutFiles: ReadonlyMap<number, unknown>,
         isLikely: boolean,
     ): Promise<boolean> {
         const [answers, review] = await Promise.all([
@@ -450,8 +454,11 @@ export class AddonModQuizAttemptSender {
             this.utils.ignoreErrors(this.readReview(row.id, siteId)),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
-        const isThere = (question: AddonModQuizQuestionWSData) =>
-            this.found.holds(question, answers.get(question.slot)!.answers, owner);
+        const isThere = (question: AddonModQuizQuestionWSData) => {
+            const own = answers.get(question.slot)!.answers;
+
+            return this.found.holds(question, own, owner) && (withoutFiles.has(question.slot) || this.hasFiles(question, own));
+        };
         const changed = before
             .filter(({ slot }) => Object.keys(getBasicAnswers(answers.get(slot)?.answers ?? {})).length)
             .filter((question) => !isThere(question))
