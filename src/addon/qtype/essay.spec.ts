@@ -231,10 +231,9 @@ describe('Essays', () => {
         list.push(film);
         const storing = onScreen.store(question, owner);
         list.push(picture);
-        await storing;
+        const [, { stored: described }] = await Promise.all([storing, onScreen.store(question, owner)]);
+        expect(described?.map(({ filename }) => filename).sort()).toEqual(['crab.png', 'film.mp4']);
         expect(list.map((file) => 'name' in file && file.name)).toEqual(['film.mp4', 'crab.png']);
-
-        await onScreen.store(question, owner);
         const stored = await TestBed.inject(CoreQuestionHelperProvider).getStoredQuestionFiles(question, owner);
         expect(stored.map(({ name }) => name).sort()).toEqual(['crab.png', 'film.mp4']);
 

@@ -71,8 +71,8 @@ export class CoreLocalFileComponent {
     protected readonly fileName = computed(() => this.entry().name);
     protected readonly shownName = computed(() => getShownName(this.fileName()));
     protected readonly fileIcon = computed(() => this.mimetypes.getFileIcon(this.fileName()));
-    /** Empty for a file outside the app's folder. */
-    private readonly relativePath = computed(() => this.files.removeBasePath(this.entry().toURL()));
+    /** Empty for a file outside the app's folder. On a full device its host may move it. */
+    private readonly relativePath = () => this.files.removeBasePath(this.entry().toURL());
     /** Files of other apps are not ours to change. */
     protected readonly canChange = computed(() => this.utils.isTrueOrOne(this.manage()) && !!this.relativePath());
     protected readonly size = signal('');

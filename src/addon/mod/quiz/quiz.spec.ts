@@ -20,7 +20,9 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
+import { MemoryFile } from '@testing/files';
 import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
@@ -50,6 +52,8 @@ describe('An attempt that is made offline', () => {
         AddonQbehaviourModule,
         TestStackModule,
     );
+    afterEach(() => void (MemoryFile.isDiskFull = false));
+
     const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
     const stored = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
     const quizzes = () => TestBed.inject(AddonModQuizProvider);
@@ -95,9 +99,9 @@ describe('An attempt that is made offline', () => {
     const answer = async (play: AddonModQuizPlay, page: number, changes: Record<string, string>) =>
         quizzes().processAttempt(play, await fillIn(play, page, changes));
 
-    /** The first page of an attempt as it is on screen, with choices to answer. */
-    const showPage = async (play: AddonModQuizPlay) => {
-        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
+    /** A page of an attempt as it is on screen, with choices to answer. */
+    const showPage = async (play: AddonModQuizPlay, number = 0) => {
+        const { questions } = await quizzes().getAttemptData(play.attempt.id, number, play.preflightData, stored);
         const prefix = `q${play.attempt.uniqueid}:`;
         const sections = questions.map(({ html, slot }) => `<section id="addon-mod_quiz-question-${slot}">${html}</section>`);
         const form = convertToElement(sections.join('')) as HTMLFormElement;
@@ -917,6 +921,47 @@ describe('An attempt that is made offline', () => {
             },
         );
 
+        it('is stored with a film for which there is no second room, and without a file that is gone, which it names', async () => {
+            const { owner, play, questions, slot } = await write();
+            const question = questions.find((entry) => entry.slot === slot)!;
+            const { form, page, prefix } = await showPage(play, question.page);
+            const [film, photo] = await Promise.all(
+                ['film.mp4', 'photo.jpg'].map((file) => TestBed.inject(CoreFileProvider).writeFile(`tmp/${file}`, file)),
+            );
+            const id = TestBed.inject(CoreQuestionProvider).getQuestionComponentId(question, owner.componentId);
+            const onScreen = [film];
+            TestBed.inject(CoreFileSessionProvider).setFiles(owner.component, id, onScreen, owner.siteId);
+            const field = form.querySelector<HTMLTextAreaElement>(`[name="${prefix}${slot}_answer"]`)!;
+            const change = (text: string) => {
+                field.value = text;
+                page.noteFiles({ target: field } as unknown as Event);
+            };
+            const getStored = async () => {
+                const answers = await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id);
+                const { stored: names } = JSON.parse(String(answers[`${prefix}${slot}_attachments_offline`]));
+
+                return [answers[`${prefix}${slot}_answer`], ...names.map(({ filename }: { filename: string }) => filename)];
+            };
+
+            MemoryFile.isDiskFull = true;
+            change('High at noon');
+            await page.handIn();
+            expect(await getStored()).toEqual(['<p>High at noon</p>', 'film.mp4']);
+            // It still opens on screen.
+            expect(await (await TestBed.inject(CoreFileProvider).getExternalFile(film.toURL())).file()).toHaveProperty('size', 8);
+
+            await photo.remove();
+            onScreen.push(photo);
+            change('Low at six');
+            await expect(page.handIn()).rejects.toThrow('photo.jpg');
+            expect(await getStored()).toEqual(['<p>Low at six</p>', 'film.mp4']);
+
+            change('Low at seven');
+            await page.handIn({ timeUp: true });
+            expect(await getStored()).toEqual(['<p>Low at seven</p>', 'film.mp4']);
+            expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('photo.jpg');
+        });
+
         it('leaves the file at hand on a full device, and where it was if the attempt is changed meanwhile', async () => {
             const { folder, play } = await write();
             await answerElsewhere(play, {}, 1);
@@ -938,29 +983,36 @@ describe('An attempt that is made offline', () => {
             expect(await getFilesBack(play)).toEqual(['tide.txt']);
         });
 
-        it('gives back the new files of an online attempt that came too late, beside an essay whose file the site has', async () => {
-            const { owner, play, questions, slot } = await write();
-            setOnline(true);
-            const second = questions.find((question) => question.slot === slot)!;
-            const first = { ...second, slot: 99, html: second.html.replaceAll(`:${slot}_`, ':99_') };
-            const shown = [first, second].map((question) => showWith(question, 'Low at six', 'old.txt'));
-            const review = { questions: shown } as Partial<AddonModQuizReview> as AddonModQuizReview;
-            vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue(review);
-            const session = TestBed.inject(CoreFileSessionProvider);
-            const setFiles = (question: AddonModQuizQuestionWSData, files: CoreFileSessionFile[]) => {
-                const id = TestBed.inject(CoreQuestionProvider).getQuestionComponentId(question, owner.componentId);
-                session.setFiles(owner.component, id, files, owner.siteId);
-            };
-            setFiles(first, shown[0].responsefileareas![0].files!);
-            setFiles(second, [await TestBed.inject(CoreFileProvider).writeFile('tmp/new.txt', 'Low at seven')]);
-            const late = TestBed.inject(AddonModQuizLateAnswers);
-            const last = [
-                { question: first, answers: { answer: 'High at noon', attachments: '1' } },
-                { question: second, answers: { answer: 'Low at six', attachments: '2' } },
-            ];
-            expect(await late.keep({ ...play, offline: false, siteId: owner.siteId }, last)).toBe(true);
-            expect(await getFilesBack(play)).toEqual(['new.txt']);
-        });
+        it.each([
+            ['', false],
+            [', also from a full device', true],
+        ])(
+            'gives back the new files of an online attempt that came too late, beside an essay whose file the site has%s',
+            async (_case, isFull) => {
+                const { owner, play, questions, slot } = await write();
+                setOnline(true);
+                const second = questions.find((question) => question.slot === slot)!;
+                const first = { ...second, slot: 99, html: second.html.replaceAll(`:${slot}_`, ':99_') };
+                const shown = [first, second].map((question) => showWith(question, 'Low at six', 'old.txt'));
+                const review = { questions: shown } as Partial<AddonModQuizReview> as AddonModQuizReview;
+                vi.spyOn(quizzes(), 'getAttemptReview').mockResolvedValue(review);
+                const session = TestBed.inject(CoreFileSessionProvider);
+                const setFiles = (question: AddonModQuizQuestionWSData, files: CoreFileSessionFile[]) => {
+                    const id = TestBed.inject(CoreQuestionProvider).getQuestionComponentId(question, owner.componentId);
+                    session.setFiles(owner.component, id, files, owner.siteId);
+                };
+                setFiles(first, shown[0].responsefileareas![0].files!);
+                setFiles(second, [await TestBed.inject(CoreFileProvider).writeFile('tmp/new.txt', 'Low at seven')]);
+                MemoryFile.isDiskFull = isFull;
+                const late = TestBed.inject(AddonModQuizLateAnswers);
+                const last = [
+                    { question: first, answers: { answer: 'High at noon', attachments: '1' } },
+                    { question: second, answers: { answer: 'Low at six', attachments: '2' } },
+                ];
+                expect(await late.keep({ ...play, offline: false, siteId: owner.siteId }, last)).toBe(true);
+                expect(await getFilesBack(play)).toEqual(['new.txt']);
+            },
+        );
     });
 
     describe('as long as the site lacks something, also of one that is made online,', () => {

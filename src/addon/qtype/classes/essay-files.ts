@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreTurns } from '@classes/turns';
 import { CoreDraftFile, findMissingFiles, getPath, isLocalFile } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
@@ -10,6 +11,7 @@ import {
 import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionOwner, CoreQuestionRecord } from '@core/question/providers/records';
+import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -36,6 +38,7 @@ interface Missing {
 /** The files that people add to an essay: on screen, stored for later, and on their way to the site. */
 @Service()
 export class AddonQtypeEssayFiles {
+    private readonly files = inject(CoreFileProvider);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly questions = inject(CoreQuestionProvider);
     private readonly session = inject(CoreFileSessionProvider);
@@ -47,6 +50,9 @@ export class AddonQtypeEssayFiles {
      * second time.
      */
     private readonly drafts = new WeakMap<CoreAttachment[], Draft>();
+
+    /** What is stored at a time in a folder: the next would remove it. */
+    private readonly storing = new CoreTurns();
 
     /** The last upload of each list on screen. */
     private readonly uploads = new WeakMap<CoreAttachment[], Promise<void>>();
@@ -89,15 +95,29 @@ export class AddonQtypeEssayFiles {
         return files;
     }
 
-    /** Keeps the files on screen until the attempt is synchronised. Gives what to store with the answers. */
-    async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
-        const list = this.getAll(question, owner);
+    /**
+     * Keeps the files on screen until the attempt is synchronised.
+     *
+     * @return What to store with the answers, and the name of a file that the device cannot keep. It holds no other back.
+     */
+    store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles & { lost?: string }> {
+        const folder = this.helper.getQuestionFolder(question, owner);
+
+        return this.storing.run(folder, () => this.storeIn(folder, question, this.getAll(question, owner)));
+    }
+
+    private async storeIn(folder: string, question: CoreQuestionRecord, list: CoreAttachment[]) {
         const files = [...list];
         // Other devices may add some meanwhile.
         const draft = this.drafts.get(list) ?? this.createDraft(question);
         const removed = [...draft.removed, ...this.findRemoved(draft, files)].map(getPath);
-        const folder = this.helper.getQuestionFolder(question, owner);
-        const stored = await this.uploader.storeFilesToUpload(folder, this.getCopies(files));
+        let lost: CoreLocalAttachment[] = [];
+        const stored = await this.uploader.storeFilesToUpload(folder, this.getCopies(files)).catch(async () => {
+            lost = await this.moveNew(files, folder);
+            const left = files.filter((file) => !(lost as CoreAttachment[]).includes(file));
+
+            return this.uploader.storeFilesToUpload(folder, this.getCopies(left));
+        });
         const added = files.filter((file) => isLocalFile(file) && !file.offline && !this.copies.has(file));
         if (added.length) {
             const copies = await this.uploader.getStoredFiles(folder);
@@ -111,7 +131,24 @@ export class AddonQtypeEssayFiles {
             }
         }
 
-        return { ...stored, removed };
+        return { ...stored, removed, lost: lost[0]?.name };
+    }
+
+    /** A device may have room for a film, and none for a copy of it. Gives the files that cannot be had at all. */
+    private async moveNew(files: readonly CoreAttachment[], folder: string): Promise<CoreLocalAttachment[]> {
+        const lost: CoreLocalAttachment[] = [];
+        const isNew = (file: CoreLocalAttachment) =>
+            !this.copies.has(file) && file.fullPath.startsWith(`/${CoreFileProvider.TMPFOLDER}/`);
+        for (const file of files.filter(isLocalFile).filter(isNew)) {
+            try {
+                const name = await this.files.getUniqueNameInFolder(folder, file.name);
+                Object.assign(file, await this.files.moveFile(file.toURL(), `${folder}/${name}`));
+            } catch {
+                lost.push(file);
+            }
+        }
+
+        return lost;
     }
 
     /** Makes a draft area of the site hold what is on screen, after what is on its way there. */

@@ -1,5 +1,7 @@
 import { inject, Injector, Service, Type } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
+import { CoreQuestionFilesError } from '@core/question/classes/files-error';
 import type { CoreQuestionHandler } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type {
@@ -29,6 +31,7 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
 
     isEnabled(): boolean {
         return true;
@@ -111,7 +114,11 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
         // Without its field the question is not on screen, and nobody has touched its files.
         if (attachments && answers[attachments.name] !== undefined) {
             if (offline) {
-                answers[`${attachments.name}_offline`] = JSON.stringify(await this.files.store(question, owner));
+                const { lost, ...files } = await this.files.store(question, owner);
+                answers[`${attachments.name}_offline`] = JSON.stringify(files);
+                if (lost) {
+                    throw new CoreQuestionFilesError(this.translate.instant('core.question.errorfilenotkept', { $a: lost }));
+                }
             } else {
                 await this.files.upload(question, Number(answers[attachments.name]), owner);
             }

@@ -1,6 +1,7 @@
 import { inject, Signal } from '@angular/core';
 
 import { CoreError } from '@classes/error';
+import { CoreQuestionFilesError } from '@core/question/classes/files-error';
 import { compareAllAnswers, getQuestionSlotFromName } from '@core/question/classes/names';
 import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
@@ -422,7 +423,7 @@ export class AddonModQuizAnswers {
         const answers = Object.fromEntries(Object.entries(all).filter(([name]) => slots.includes(getQuestionSlotFromName(name))));
         slots.forEach((slot) => this.changes.takeOver(slot, answers));
         const taken = this.changes.take(slots);
-        await this.prepare(answers, slots, way);
+        const unkept = await this.prepare(answers, slots, way);
         for (const name of Object.keys(answers)) {
             if (name.endsWith(':sequencecheck') && way.moved?.has(getQuestionSlotFromName(name))) {
                 answers[name] = String(Number(answers[name]) + 1);
@@ -446,6 +447,11 @@ export class AddonModQuizAnswers {
             const result = await send(answers);
             this.changes.noteArrived(sent, isOnlySaved);
             void this.kept.update();
+            if (unkept && !way.isUrgent) {
+                throw unkept;
+            }
+            // When the time is up, nothing holds the attempt back.
+            void (unkept && this.dom.showErrorModal(unkept));
 
             return result;
         } catch (error) {
@@ -468,7 +474,12 @@ export class AddonModQuizAnswers {
         return compareAllAnswers(toSiteValues(known), toSiteValues(prepared?.answers ?? {}));
     }
 
-    private async prepare(answers: CoreQuestionAnswers, slots: readonly number[], way: Way): Promise<void> {
+    /** Gives what is wrong with files that the device cannot keep. */
+    private async prepare(
+        answers: CoreQuestionAnswers,
+        slots: readonly number[],
+        way: Way,
+    ): Promise<CoreQuestionFilesError | undefined> {
         const { isDraft = false, offline = this.shown.play()!.offline, waitsForFiles = !isDraft } = way;
         const questions = this.shown.questions().filter(({ slot }) => slots.includes(slot));
         // Types leave files alone where the field that leads to them is missing. The site takes those that are there by now.
@@ -476,17 +487,39 @@ export class AddonModQuizAnswers {
         const later = Object.entries(answers).filter(isLater);
         const missing = questions.flatMap((question) => this.findMissing(question, answers));
         later.forEach(([name]) => delete answers[name]);
-        await Promise.all(
+        const unkept = await Promise.all(
             questions.map(async (question) => {
                 const files = this.changes.countFiles(question.slot);
-                await this.types.prepareAnswers(question, answers, offline, this.getOwner());
-                if (!later.length) {
+                const failure = await this.prepareQuestion(question, answers, offline);
+                if (!later.length && !failure) {
                     this.changes.noteUploaded(question.slot, files);
                 }
+
+                return failure;
             }),
         );
         // What a script has added by now is newer.
         Object.assign(answers, { ...Object.fromEntries(missing), ...answers, ...Object.fromEntries(later) });
+
+        return unkept.find(Boolean);
+    }
+
+    private async prepareQuestion(
+        question: AddonModQuizQuestionWSData,
+        answers: CoreQuestionAnswers,
+        offline: boolean,
+    ): Promise<CoreQuestionFilesError | undefined> {
+        try {
+            await this.types.prepareAnswers(question, answers, offline, this.getOwner());
+        } catch (error) {
+            if (!(error instanceof CoreQuestionFilesError)) {
+                throw error;
+            }
+
+            return error;
+        }
+
+        return undefined;
     }
 
     /** What the device has to keep of the page. All of an attempt that is made offline is there anyway. */
@@ -520,9 +553,16 @@ export class AddonModQuizAnswers {
         const answers = Object.fromEntries(Object.entries(all).filter(isWanted));
         const questions = this.shown.questions().filter(({ slot }) => slots.includes(slot));
         const missing = questions.flatMap((question) => this.findMissing(question, answers)).filter(isWanted);
-        await Promise.all(questions.map((question) => this.types.prepareAnswers(question, answers, true, this.getOwner())));
+        const unkept = await Promise.all(questions.map((question) => this.prepareQuestion(question, answers, true)));
 
-        return () => this.offline.keepAnswers(play, { ...Object.fromEntries(missing), ...answers }, versions);
+        return async () => {
+            await this.offline.keepAnswers(play, { ...Object.fromEntries(missing), ...answers }, versions);
+            const failure = unkept.find(Boolean);
+            if (failure) {
+                // For the files there is another try.
+                throw failure;
+            }
+        };
     }
 
     /** All that the site may have of the questions of which it lacks something. */
