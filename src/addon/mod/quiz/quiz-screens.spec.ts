@@ -7,14 +7,17 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { DatabaseError } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -31,8 +34,9 @@ import { AddonModQuizReviewSummary } from './pages/review/review-summary';
 import { AddonModQuizAccessTimeLimitComponent } from './accessrules/timelimit/form';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
+import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
-import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
+import type { AddonModQuizAttemptWSData, AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
 import { AddonModQuizModule } from './quiz.module';
 
 describe('The screens of quizzes', () => {
@@ -406,18 +410,48 @@ describe('The screens of quizzes', () => {
         expect(TestBed.inject(CoreSyncProvider).isBlocked(sync.itemComponent, instance)).toBe(false);
     });
 
-    describe('bring what the site has not got of an attempt that is made online', () => {
-        const show = async () => {
-            const { course, instance } = await tests.getModule('Do you know the tides?');
-            const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
-            fixture.componentRef.setInput('quizId', instance);
-            fixture.componentRef.setInput('courseId', course);
-            fixture.autoDetectChanges();
+    const show = async (name = 'Do you know the tides?') => {
+        const { course, instance } = await tests.getModule(name);
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        fixture.autoDetectChanges();
 
-            return { element: fixture.nativeElement as HTMLElement, quizId: Number(instance) };
+        return { element: fixture.nativeElement as HTMLElement, quizId: Number(instance) };
+    };
+    const isWaiting = (quizId: number) => TestBed.inject(AddonModQuizSyncProvider).hasDataToSync(quizId);
+
+    it('bring a photo that was left of an attempt, also if another device has moved on to another page since', async () => {
+        const name = 'Every kind of question';
+        const { course, id } = await tests.getModule(name);
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const quiz = await quizzes.getQuiz(course!, id);
+        const { attempt } = (await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: quiz.id })) as {
+            attempt: AddonModQuizAttemptWSData;
         };
-        const isWaiting = (quizId: number) => TestBed.inject(AddonModQuizSyncProvider).hasDataToSync(quizId);
+        const page = 3;
+        const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const readEssay = async () => (await quizzes.getAttemptData(attempt.id, page, {}, fresh)).questions[0];
+        const essay = await readEssay();
+        const helper = TestBed.inject(CoreQuestionHelperProvider);
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId: tests.siteId };
+        await TestBed.inject(CoreFileProvider).writeFile(`${helper.getQuestionFolder(essay, owner)}/chart.jpg`, 'chart');
+        const fields = helper.getAnswersFromForm(convertToElement(essay.html));
+        const files = { online: [], offline: 1, stored: [{ filename: 'chart.jpg', filesize: 5 }], removed: [] };
+        const play = { quiz, attempt: { ...attempt, currentpage: page }, preflightData: {}, siteId: tests.siteId };
+        await TestBed.inject(AddonModQuizOfflineProvider).keepAnswers(
+            play,
+            { ...fields, [`q${attempt.uniqueid}:${essay.slot}_attachments_offline`]: JSON.stringify(files) },
+            [fields],
+        );
 
+        await tests.site.control.act('student', 'mod_quiz_view_attempt', { attemptid: attempt.id, page: 1 });
+        await show(name);
+        await vi.waitUntil(async () => !(await isWaiting(quiz.id)));
+        expect(helper.getResponseFileAreaFiles(await readEssay(), 'attachments')).toMatchObject([{ filename: 'chart.jpg' }]);
+    });
+
+    describe('bring what the site has not got of an attempt that is made online', () => {
         beforeEach(async () => {
             const { element, quizId } = await show();
             (await vi.waitUntil(() => element.querySelector<HTMLElement>('input[type=radio]')))!.click();

@@ -146,7 +146,7 @@ export class AddonModQuizLateAnswers {
                 `q${play.attempt.uniqueid}:${question.slot}_${name}`,
                 value,
             ]);
-            // Where the newest find no room, those that were stored before are there.
+            // A file that the device cannot keep leaves the others there.
             await this.utils.ignoreErrors(this.types.prepareAnswers(question, Object.fromEntries(named), true, owner));
             const source = this.helper.getQuestionFolder(question, owner);
             await this.utils.ignoreErrors(this.files.moveDir(source, `${folder}/${question.slot}`));
