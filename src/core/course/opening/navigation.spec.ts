@@ -7,6 +7,7 @@ import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -54,6 +55,21 @@ describe('Opening courses and modules', () => {
 
     afterEach(() => vi.restoreAllMocks());
 
+    /** Gives what opens pages from now on. */
+    async function registerPages() {
+        const action = vi.fn();
+        TestBed.inject(CoreCourseModuleDelegate).registerHandler({
+            name: 'AddonModPage',
+            modName: 'page',
+            isEnabled: () => true,
+            getData: ({ name }) => ({ icon: '', title: name, action }),
+            getMainComponent: () => undefined,
+        });
+        await TestBed.inject(CoreCourseModuleDelegate).updateHandlers();
+
+        return action;
+    }
+
     it('opens a course with its format known, on the stack or in the main menu', async () => {
         await helper.getAndOpenCourse(navCtrl, COURSE, { sectionId: 5 });
         expect(push).toHaveBeenCalledWith(
@@ -69,15 +85,7 @@ describe('Opening courses and modules', () => {
     });
 
     it('opens a module at once where it can, and else the course, which opens it then', async () => {
-        const action = vi.fn();
-        TestBed.inject(CoreCourseModuleDelegate).registerHandler({
-            name: 'AddonModPage',
-            modName: 'page',
-            isEnabled: () => true,
-            getData: ({ name }) => ({ icon: '', title: name, action }),
-            getMainComponent: () => undefined,
-        });
-        await TestBed.inject(CoreCourseModuleDelegate).updateHandlers();
+        const action = await registerPages();
         await helper.navigateToModule(module, siteId, undefined, undefined, undefined, { page: 1 }, navCtrl);
         const [, nav, opened, courseId, , params] = action.mock.calls[0];
         expect([nav, opened.id, courseId, params]).toEqual([navCtrl, module, COURSE, { page: 1 }]);
@@ -97,6 +105,17 @@ describe('Opening courses and modules', () => {
             params: expect.objectContaining({ course: expect.objectContaining({ id: COURSE }) }),
         });
         expect([teacher, action.mock.calls.length]).toEqual([TestBed.inject(CoreSitesProvider).getCurrentSiteId(), 1]);
+    });
+
+    it('opens a module without a network that another link has led to, though its course was never open', async () => {
+        const action = await registerPages();
+        const { cm } = (await demo.control.act('student', 'core_course_get_course_module', { cmid: module })) as {
+            cm: { instance: number };
+        };
+        await helper.goToInstance(cm.instance, 'page', { navCtrl, useModNameToGetModule: true });
+        setOnline(false);
+        await helper.goToModule(module, { navCtrl });
+        expect(action.mock.calls.map(([, , opened, courseId]) => [opened.id, courseId])).toEqual(Array(2).fill([module, COURSE]));
     });
 
     it('says that a module cannot be opened, also one of a front page that the app does not show', async () => {

@@ -19,6 +19,8 @@ import {
 } from '../records';
 
 const ROOT_CACHE_KEY = 'bvCourse:';
+/** So begin the keys of all that was told of modules without their course. */
+const MODULES_KEY_START = `${ROOT_CACHE_KEY}module`;
 
 interface BasicInfoAnswer {
     cm?: CoreCourseModuleBasicInfo;
@@ -126,7 +128,7 @@ export class CoreCourseModuleReader {
             { cmid: moduleId },
             this.getModuleCacheKey(moduleId),
             siteId,
-            withGrade ? undefined : (site) => this.findInCourses(site, moduleId, ({ id }) => Number(id) === Number(moduleId)),
+            withGrade ? undefined : (site) => this.findInfo(site, moduleId, ({ id }) => Number(id) === Number(moduleId)),
         );
     }
 
@@ -147,16 +149,13 @@ export class CoreCourseModuleReader {
     /** What is stored of a module, which the site may not tell of any more. */
     async findStoredInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
         const site = await this.sites.getSite(siteId);
-        const isMeant = ({ instance, modname }: Pick<CoreCourseModuleBasicInfo, 'instance' | 'modname'>) =>
-            modname === modName && Number(instance) === Number(instanceId);
-        const inCourse = await this.findInCourses(site, instanceId, isMeant);
-
-        return (
-            inCourse?.cm ??
-            site.findStored(`${ROOT_CACHE_KEY}module`, String(instanceId), ({ cm }: BasicInfoAnswer) =>
-                cm && isMeant(cm) ? cm : undefined,
-            )
+        const found = await this.findInfo(
+            site,
+            instanceId,
+            ({ instance, modname }) => modname === modName && Number(instance) === Number(instanceId),
         );
+
+        return found?.cm;
     }
 
     async invalidate(moduleId: number, siteId?: string, modName?: string): Promise<void> {
@@ -221,7 +220,7 @@ export class CoreCourseModuleReader {
                 {
                     ...preSets,
                     shape: SECTIONS_SHAPE,
-                    ...(mayLackContents && { standIn: () => this.findCourseOf(site, moduleId, courseId) }),
+                    ...(mayLackContents && { standIn: () => this.findSectionsOf(site, moduleId, courseId) }),
                 },
             );
         } catch (error) {
@@ -266,24 +265,28 @@ export class CoreCourseModuleReader {
         return cm;
     }
 
-    /** The sections of a course, as far as they were read with this module. */
-    private findCourseOf(site: CoreSite, moduleId: number, courseId: number): Promise<CoreCourseSection[] | undefined> {
+    /** The sections of a course, as far as they were read with this module; or those that were read for it, or for its type. */
+    private async findSectionsOf(site: CoreSite, moduleId: number, courseId: number): Promise<CoreCourseSection[] | undefined> {
         const key = CoreCourse.instance.getSectionsCacheKey(courseId);
         const isMeant = ({ id }: CoreCourseModuleData) => Number(id) === Number(moduleId);
+        const pick = (answer: CoreCourseSection[] | BasicInfoAnswer) =>
+            Array.isArray(answer) && answer.some(({ modules }) => modules.some(isMeant)) ? answer : undefined;
 
-        return site.findStored(key, String(moduleId), (sections: CoreCourseSection[], cacheKey) =>
-            cacheKey === key && sections.some(({ modules }) => modules.some(isMeant)) ? sections : undefined,
+        return (
+            (await site.findStored(key, String(moduleId), (sections: CoreCourseSection[], cacheKey) =>
+                cacheKey === key ? pick(sections) : undefined,
+            )) ?? site.findStored(MODULES_KEY_START, String(moduleId), pick)
         );
     }
 
-    private findInCourses(
+    /** What was told of a module, with its course or by itself. */
+    private async findInfo(
         site: CoreSite,
         id: number,
-        isMeant: (module: CoreCourseModuleData) => boolean,
+        isMeant: (module: Pick<CoreCourseModuleBasicInfo, 'id' | 'instance' | 'modname'>) => boolean,
     ): Promise<BasicInfoAnswer | undefined> {
         const keyStart = CoreCourse.instance.getSectionsCacheKey('');
-
-        return site.findStored(keyStart, String(id), (sections: CoreCourseSection[], cacheKey) => {
+        const inCourse = await site.findStored(keyStart, String(id), (sections: CoreCourseSection[], cacheKey) => {
             const section = sections.find(({ modules }) => modules.some(isMeant));
             const module = section?.modules.find(isMeant);
 
@@ -291,6 +294,13 @@ export class CoreCourseModuleReader {
                 section && module && { cm: { ...module, course: Number(cacheKey.slice(keyStart.length)), section: section.id } }
             );
         });
+
+        return (
+            inCourse ??
+            site.findStored(MODULES_KEY_START, String(id), (answer: BasicInfoAnswer) =>
+                answer.cm && isMeant(answer.cm) ? answer : undefined,
+            )
+        );
     }
 
     private getModuleCacheKey(moduleId: number): string {
