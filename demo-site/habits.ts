@@ -10,7 +10,7 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `sparse`: what is empty is left out, or `null`
  * - `bilingual`: names hold entities, and those that no filter touches hold two languages
  * - `closed`: every file wants a key, also the pictures of courses
- * - `strict`: learners may not know who else is there, nor ask what they may write
+ * - `strict`: learners may not know who else is there, nor ask what they may write, or what they answered without a name
  * - `secretive`: learners are not told where the answers of a lesson lead, unless they may take it offline
  * - `untidy`: lists hold odd records, what is empty is `null`, and deletions are done without a word
  * - `ahead`: the site's clock is an hour ahead of the machine's, and others may read the dates of its answers

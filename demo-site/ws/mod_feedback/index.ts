@@ -200,8 +200,17 @@ export const mod_feedback_get_unfinished_responses = fn(ofFeedback, (call, { fee
     listAnswers(responsesOf(call.site, open(call, feedbackid)).unfinished.get(call.user.id), false),
 );
 
+/** What the user handed in last. Strict sites do not find out whose answers those without a name are. */
+function findLast(call: Call, module: Module): Response | undefined {
+    if (call.site.habits.has('strict') && settingsOf(module).isAnonymous) {
+        throw new SiteError('anonymous', 'This feedback is anonymous');
+    }
+
+    return lastOf(call.site, module, call.user.id);
+}
+
 export const mod_feedback_get_finished_responses = fn(ofFeedback, (call, { feedbackid }) =>
-    listAnswers(lastOf(call.site, open(call, feedbackid), call.user.id), true),
+    listAnswers(findLast(call, open(call, feedbackid)), true),
 );
 
 const attemptRecord = (module: Module, { id, user, time }: Response) => ({
@@ -226,7 +235,7 @@ export const mod_feedback_get_current_completed_tmp = fn(ofFeedback, (call, { fe
 
 export const mod_feedback_get_last_completed = fn(ofFeedback, (call, { feedbackid }) => {
     const module = open(call, feedbackid);
-    const last = lastOf(call.site, module, call.user.id);
+    const last = findLast(call, module);
     if (!last) {
         throw new SiteError('not_completed_yet', 'You have not completed this activity yet.');
     }

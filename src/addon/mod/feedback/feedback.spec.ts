@@ -85,6 +85,12 @@ describe('Questionnaires', () => {
             .filter(({ fullname }) => fullname === 'Amara Okafor')
             .map(({ responses }) => Object.fromEntries(responses.map(({ name: question, printval }) => [question, printval])));
     };
+    /** How often the site has answers, whoever gave them. */
+    const countHandedIn = async (feedbackid: number) => {
+        const answer = await tests.site.control.act('teacher', 'mod_feedback_get_analysis', { feedbackid });
+
+        return (answer as { completedcount: number }).completedcount;
+    };
     const getWarnings = async (id: number) =>
         (await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModFeedbackProvider.COMPONENT, { activityId: id })).map(
             ({ warning, text }) => `${warning} ${text}`,
@@ -329,13 +335,7 @@ describe('Questionnaires', () => {
         const items = [{ typ: 'textfield', name: 'Why?', presentation: '30|255' }];
         tests.site.control.changeModule(module.id, { settings: { items, canRepeat: true } });
         const form = await openForm(COURSE);
-        const count = async () => {
-            const question = { feedbackid: form.id };
-            const answer = await tests.site.control.act('teacher', 'mod_feedback_get_analysis', question);
-
-            return (answer as { completedcount: number }).completedcount;
-        };
-        const before = await count();
+        const before = await countHandedIn(form.id);
         const answer = { 'Why?': 'Because.' };
         await form.send(0, answer);
         for (const [failure, expected] of [
@@ -345,9 +345,36 @@ describe('Questionnaires', () => {
             tests.site.control.fail(failure, 'mod_feedback_process_page', 1);
             expect(await form.send(0, answer)).toMatchObject({ offline: true });
             await syncNow();
-            expect([await getWaitingPages(), await count()]).toEqual([[], before + expected]);
+            expect([await getWaitingPages(), await countHandedIn(form.id)]).toEqual([[], before + expected]);
         }
     });
+
+    it.each([
+        [false, 'cut'],
+        [false, 'truncated'],
+        [true, 'cut'],
+        [true, 'truncated'],
+    ] as const)(
+        'are handed in once where a site does not tell what was answered without a name (may be repeated: %s, reply: %s)',
+        async (canRepeat, failure) => {
+            tests.site.control['site'].state.habits.add('strict');
+            const ask = (name: string) => ({ typ: 'textfield', name, presentation: '30|255' });
+            const items = [ask('Why?'), { ...ask(''), typ: 'pagebreak' }, ask('And then?')];
+            const module = await tests.getModule(COURSE);
+            tests.site.control.changeModule(module.id, { settings: { items, canRepeat, isAnonymous: true } });
+            const form = await openForm(COURSE);
+            const before = await countHandedIn(form.id);
+            await form.send(0, { 'Why?': 'Because.' });
+            tests.site.control.fail(failure, 'mod_feedback_process_page', 1);
+            expect(await form.send(1, { 'And then?': 'Nothing.' })).toMatchObject({ completed: true, offline: true });
+            await syncNow();
+            expect([await getWaitingPages(), await getWarnings(form.id), await countHandedIn(form.id)]).toEqual([
+                [],
+                [],
+                before + 1,
+            ]);
+        },
+    );
 
     it('begin with what was handed in last for who answers again, also right after it and without a connection', async () => {
         const items = ['Why?', 'And then?'].map((name) => ({ typ: 'textfield', name, presentation: '30|255' }));

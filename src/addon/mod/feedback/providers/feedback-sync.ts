@@ -206,9 +206,10 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
      * be sent again without harm. Replies name no answers, so those before are asked for, too, before a page is sent.
      */
     private async findCompleted(
-        { feedbackid, courseid, responses, goprevious }: AddonModFeedbackOfflineResponse,
+        row: AddonModFeedbackOfflineResponse,
         { siteId, readingStrategy }: CoreOutboxQuestion,
     ): Promise<CoreOutboxCandidates<AddonModFeedbackProcessPageReply>> {
+        const { feedbackid, courseid, responses, goprevious } = row;
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
         const sent = { userId, facts: [true], texts: [] };
         const fresh = askSite(siteId);
@@ -224,17 +225,45 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
             this.feedbacks.getLastCompletedId(feedbackid, fresh),
             this.feedbacks.getLastCompletedTime(feedbackid, fresh),
         ]);
-        const facts = [isSent && id > 0 && (await this.holds(feedbackid, responses, siteId))];
+        const found = { userId, texts: [], answer: { jumpto: 0, completed: true } };
+        if (isSent && !id && (await this.hasTakenUnnamed(row, siteId))) {
+            return { sent, found: [{ ...found, id: Date.now(), time: undefined, facts: [true] }] };
+        }
+        const facts = [isSent && id > 0 && !!(await this.holds(feedbackid, responses, siteId))];
 
-        return { sent, found: [{ id, time, userId, facts, texts: [], answer: { jumpto: 0, completed: true } }] };
+        return { sent, found: [{ ...found, id, time, facts }] };
     }
 
-    /** Whether these answers are among those that the user handed in last. */
+    /**
+     * Whether a page has ended a questionnaire that people answer without a name, by what the site tells all the same: it may refuse to
+     * say who has handed in what.
+     */
+    private async hasTakenUnnamed(
+        { feedbackid, courseid, page, responses }: AddonModFeedbackOfflineResponse,
+        siteId: string,
+    ): Promise<boolean> {
+        const fresh = askSite(siteId);
+        const { isanonymous, cancomplete, isopen, cansubmit } = await this.feedbacks.getFeedbackAccessInformation(
+            feedbackid,
+            fresh,
+        );
+        if (!isanonymous) {
+            return false;
+        }
+        if (!(await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId })).multiple_submit) {
+            return (await this.holds(feedbackid, responses, siteId)) ?? (cancomplete && isopen && !cansubmit);
+        }
+
+        // The pages before it were there, so the user would go on from them.
+        return page > 0 && !(await this.feedbacks.getResumePageOnSite(feedbackid, fresh));
+    }
+
+    /** Whether these answers are among those that the user handed in last; nothing if the site has none, or does not tell. */
     private async holds(
         feedbackid: number,
         responses: AddonModFeedbackOfflineResponse['responses'],
         siteId: string,
-    ): Promise<boolean> {
+    ): Promise<boolean | undefined> {
         const [items, finished] = await Promise.all([
             this.feedbacks.getItems(feedbackid, { siteId }),
             this.feedbacks.getFinishedValues(feedbackid, askSite(siteId)).catch((error) => {
@@ -244,11 +273,12 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
                 throw error;
             }),
         ]);
+        if (!finished.length) {
+            return undefined;
+        }
         const values = new Map(finished.map(({ item, value }) => [Number(item), value]));
 
-        return (
-            finished.length > 0 && [...readFields(items, [responses])].every(([id, value]) => isSameAnswer(value, values.get(id)))
-        );
+        return [...readFields(items, [responses])].every(([id, value]) => isSameAnswer(value, values.get(id)));
     }
 
     private async updateStored(

@@ -210,6 +210,12 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
         if (waiting.length) {
             return (await this.findNextPage(waiting, options)) ?? 0;
         }
+
+        return this.getResumePageOnSite(feedbackId, options);
+    }
+
+    /** The same as far as the site knows: 0 if it has no answers that are not handed in yet. */
+    async getResumePageOnSite(feedbackId: number, options?: CoreActivityWSOptions): Promise<number> {
         const { gopage } = await this.records.read<{ gopage: number }>(
             feedbackId,
             LAUNCH,
