@@ -293,8 +293,12 @@ export class AddonCalendarProvider {
         return this.canViewMonthInSite(await this.sites.getSite(siteId));
     }
 
+    /** The form asks which types of events the user may choose. */
     canEditEventsInSite(site = this.sites.getCurrentSite()): boolean {
-        return !!site?.wsAvailable('core_calendar_submit_create_update_form');
+        return (
+            !!site?.wsAvailable('core_calendar_submit_create_update_form') &&
+            site.wsAvailable('core_calendar_get_allowed_event_types')
+        );
     }
 
     canDeleteEventsInSite(site = this.sites.getCurrentSite()): boolean {
