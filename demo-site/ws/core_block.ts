@@ -1,4 +1,5 @@
 import type { Call } from '../call.ts';
+import { SiteError } from '../errors.ts';
 import { bool, fn, int, optional } from '../functions.ts';
 import type { Part } from '../parts.ts';
 import { newBlocks } from '../school/blocks.ts';
@@ -39,10 +40,19 @@ const blockRecord = (call: Call, block: Block, withContents: boolean, weight: nu
 
 export const core_block_get_course_blocks = fn(
     { courseid: int, returncontents: optional(bool, false) },
-    (call, { courseid, returncontents }) => ({
-        blocks: call.openCourse(courseid).blocks.map((block, index) => blockRecord(call, block, returncontents, index)),
-        warnings: [],
-    }),
+    (call, { courseid, returncontents }) => {
+        // Older releases do not know this one yet.
+        if (returncontents && call.site.habits.has('old')) {
+            throw new SiteError('invalidparameter', 'Invalid parameter value detected', {
+                exception: 'invalid_parameter_exception',
+            });
+        }
+
+        return {
+            blocks: call.openCourse(courseid).blocks.map((block, index) => blockRecord(call, block, returncontents, index)),
+            warnings: [],
+        };
+    },
 );
 
 export const core_block_get_dashboard_blocks = fn(

@@ -329,6 +329,8 @@ export class CoreCourseProvider {
             {
                 cacheKey: this.getCourseBlocksCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                // A site that cannot give the contents of blocks will not learn it soon.
+                cacheErrors: ['invalidparameter'],
                 shape: { blocks: [{ instanceid: 0, name: '' }] },
             },
         );

@@ -14,6 +14,7 @@ import {
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { readFlag } from '@singletons/flag';
 
 import { CoreBlockHelperProvider } from '../../providers/block-helper';
@@ -63,6 +64,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
 
     private readonly blockHelper = inject(CoreBlockHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly screen = new CoreContentScreen(
         () => this.loadContent(),
@@ -83,13 +85,15 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
         this.dataLoaded.set(true);
     }
 
-    /** Never fails: what went wrong is shown. */
+    /** Never fails. That the site refuses them is nothing that people could do anything about. */
     @CoreReads()
     async loadContent(): Promise<void> {
         try {
             this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));
         } catch (error) {
-            this.screen.showError(error, 'core.errorloadingcontent');
+            if (!this.utils.isWebServiceError(error)) {
+                this.screen.showError(error, 'core.errorloadingcontent');
+            }
             this.blocks.set([]);
         }
     }
