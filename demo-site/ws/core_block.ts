@@ -38,27 +38,29 @@ const blockRecord = (call: Call, block: Block, withContents: boolean, weight: nu
     })),
 });
 
+function listBlocks(call: Call, blocks: readonly Block[], withContents: boolean) {
+    // Older releases do not know the parameter yet.
+    if (withContents && call.site.habits.has('old')) {
+        throw new SiteError('invalidparameter', 'Invalid parameter value detected', {
+            exception: 'invalid_parameter_exception',
+        });
+    }
+
+    return blocks.map((block, index) => blockRecord(call, block, withContents, index));
+}
+
 export const core_block_get_course_blocks = fn(
     { courseid: int, returncontents: optional(bool, false) },
-    (call, { courseid, returncontents }) => {
-        // Older releases do not know this one yet.
-        if (returncontents && call.site.habits.has('old')) {
-            throw new SiteError('invalidparameter', 'Invalid parameter value detected', {
-                exception: 'invalid_parameter_exception',
-            });
-        }
-
-        return {
-            blocks: call.openCourse(courseid).blocks.map((block, index) => blockRecord(call, block, returncontents, index)),
-            warnings: [],
-        };
-    },
+    (call, { courseid, returncontents }) => ({
+        blocks: listBlocks(call, call.openCourse(courseid).blocks, returncontents),
+        warnings: [],
+    }),
 );
 
 export const core_block_get_dashboard_blocks = fn(
     { userid: optional(int, 0), returncontents: optional(bool, false) },
     (call, { returncontents }) => ({
-        blocks: call.site.dashboard.map((block, index) => blockRecord(call, block, returncontents, index)),
+        blocks: listBlocks(call, call.site.dashboard, returncontents),
         warnings: [],
     }),
 );

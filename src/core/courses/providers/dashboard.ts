@@ -20,6 +20,8 @@ export class CoreCoursesDashboardProvider {
             {
                 cacheKey: this.getDashboardBlocksCacheKey(userId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                // A site that cannot give the contents of blocks will not learn it soon.
+                cacheErrors: ['invalidparameter'],
                 shape: { blocks: [{ instanceid: 0, name: '' }] },
             },
         );

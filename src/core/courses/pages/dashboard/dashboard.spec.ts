@@ -8,6 +8,8 @@ import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSError } from '@providers/ws';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -36,6 +38,7 @@ describe('CoreCoursesDashboardPage', () => {
         blocks?: string[];
         hidden?: string;
         template?: string;
+        isRefused?: boolean;
     }) {
         const disabled = new Set(options.disabled);
         const blocks = (options.blocks ?? ['timeline']).map((name, instanceid) => ({
@@ -43,7 +46,13 @@ describe('CoreCoursesDashboardPage', () => {
             name,
             visible: name !== options.hidden,
         }));
-        const read = vi.fn().mockResolvedValue({ blocks });
+        const read = vi.fn(async () => {
+            if (options.isRefused) {
+                throw CoreWSError.refused('Invalid parameter value detected');
+            }
+
+            return { blocks };
+        });
         const site = {
             getId: () => 's',
             getUserId: () => 2,
@@ -90,6 +99,13 @@ describe('CoreCoursesDashboardPage', () => {
         expect(shown.blocks().map(({ name }) => name)).toEqual(blocks);
         expect(shown.dashboardEnabled()).toBe(enabled);
         expect(read).toHaveBeenCalledTimes(blocks.length === 1 ? 1 : 0);
+    });
+
+    it('shows the usual blocks without a word where the site refuses its own', async () => {
+        const showError = vi.spyOn(CoreDomUtilsProvider.prototype, 'showErrorModal');
+        const { shown } = await open({ isRefused: true });
+        expect(shown.blocks().map(({ name }) => name)).toEqual(['myoverview', 'timeline']);
+        expect(showError).not.toHaveBeenCalled();
     });
 
     it.each([

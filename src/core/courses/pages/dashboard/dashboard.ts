@@ -30,8 +30,6 @@ import { CoreSiteHomeIndexComponent } from '@core/sitehome/components/index/inde
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreNamePipe } from '@pipes/name';
 import { onIdle } from '@singletons/idle';
 
@@ -99,8 +97,6 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly blockDelegate = inject(CoreBlockDelegate);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly dashboardProvider = inject(CoreCoursesDashboardProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly utils = inject(CoreUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly nav = inject(NavController);
     private readonly screen = new CoreContentScreen(
@@ -161,11 +157,8 @@ export class CoreCoursesDashboardPage implements OnInit {
                 try {
                     const blocks = await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId);
                     this.blocks.set(blocks.filter(({ visible }) => visible));
-                } catch (error) {
-                    // What keeps the site from answering is told in place of the courses.
-                    if (this.utils.isWebServiceError(error)) {
-                        void this.domUtils.showErrorModal(error);
-                    }
+                } catch {
+                    // What keeps the site from answering is told in place of the courses, and a refusal of blocks is nobody's concern.
                     this.loadFallbackBlocks();
                 }
             } else if (this.dashboardProvider.isDisabledInSite()) {
