@@ -18,7 +18,7 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `narrow`: the site's database has no room for long characters, such as emoji
  * - `newer`: the site draws its pages as newer releases do: buttons hold their words, icons come from a font, and other classes
  * - `keyless`: the web server lets nobody reach files with a key in their path
- * - `old`: the site is of an older release
+ * - `old`: the site is of an older release, and lacks what the app can do without
  */
 export const habits = [
     'sparse',
@@ -215,12 +215,52 @@ export function withHabits(state: SiteState, method: string, told: unknown): unk
     return treat(answer, true);
 }
 
+/** What the app does without where a site lacks it, beside the conversations. */
+const laterFunctions = [
+    'core_blog_get_entries',
+    'core_calendar_get_action_events_by_courses',
+    'core_calendar_get_action_events_by_timesort',
+    'core_calendar_get_allowed_event_types',
+    'core_calendar_get_calendar_event_by_id',
+    'core_calendar_get_calendar_monthly_view',
+    'core_comment_add_comments',
+    'core_course_check_updates',
+    'core_course_get_courses_by_field',
+    'core_course_get_user_administration_options',
+    'core_course_get_user_navigation_options',
+    'core_enrol_search_users',
+    'core_files_delete_draft_files',
+    'core_filters_get_available_in_context',
+    'core_h5p_get_trusted_h5p_file',
+    'core_rating_add_rating',
+    'core_rating_get_item_ratings',
+    'core_tag_get_tag_cloud',
+    'core_tag_get_tag_collections',
+    'core_tag_get_tagindex_per_area',
+    'core_xapi_statement_post',
+    'enrol_guest_get_instance_info',
+    'gradereport_overview_get_course_grades',
+    'gradereport_user_get_grade_items',
+    'mod_assign_list_participants',
+    'mod_assign_submit_grading_form',
+    'mod_folder_get_folders_by_courses',
+    'mod_forum_get_discussion_posts',
+    'mod_forum_get_forum_access_information',
+    'mod_forum_get_forum_discussions',
+    'mod_label_get_labels_by_courses',
+    'mod_resource_get_resources_by_courses',
+    'mod_scorm_get_scorm_access_information',
+    'mod_url_get_urls_by_courses',
+    'tool_mobile_call_external_functions',
+    'tool_mobile_get_content',
+];
+
 /** Makes a new site one that has these habits. */
 export function takeHabits(state: SiteState, wanted: readonly Habit[]): void {
     wanted.forEach((habit) => state.habits.add(habit));
     if (state.habits.has('old')) {
         state.release = '3.5.2 (Build: 20180910)';
         state.version = '2018051702';
-        conversationFunctions.forEach((name) => state.withoutFunctions.add(name));
+        [...conversationFunctions, ...laterFunctions].forEach((name) => state.withoutFunctions.add(name));
     }
 }

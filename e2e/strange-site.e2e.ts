@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, openTab, test } from './support.ts';
+import { courseButton, expect, logInAs, openActivity, openTab, test } from './support.ts';
 
 test.use({ habits: 'strange' });
 
@@ -31,4 +31,30 @@ test('a site with other habits, another clock and other days keeps nobody from a
     await openTab(app, 'Calendar');
     await today.click();
     await expect(day.getByRole('button', { name: 'My supper' })).toBeVisible();
+});
+
+test.describe('An older site', () => {
+    test.use({ habits: 'old' });
+
+    test('shows what it has, and no word of what it lacks', async ({ app, site }) => {
+        const complaints = app.locator('ion-alert, core-load-error').filter({ visible: true });
+        const see = async (text: string | RegExp) => {
+            await expect(app.getByText(text).filter({ visible: true }).first().or(complaints)).toBeVisible();
+            await expect(complaints).toHaveCount(0);
+        };
+        await logInAs(app, site);
+        await see('Functions and change');
+        await courseButton(app).click();
+        await see(/^Who lives where/);
+        await openActivity(app, site, 'What did you find?');
+        await app.getByText('A crab without a shell').click();
+        await see(/Two or three days\./);
+        await openTab(app, 'Calendar');
+        await app.getByText('Dentist').click();
+        await see('Mill Lane 4');
+        await openTab(app, 'Messages');
+        await see('Do you still have the key of the boat shed?');
+        await openTab(app, 'Notifications');
+        await see('Field trip on Saturday');
+    });
 });

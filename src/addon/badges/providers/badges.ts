@@ -50,7 +50,11 @@ export class AddonBadgesProvider {
     async isPluginEnabled(siteId?: string): Promise<boolean> {
         const site = await this.sites.getSite(siteId);
 
-        return site.canUseAdvancedFeature('enablebadges') && site.wsAvailable('core_course_get_user_navigation_options');
+        return (
+            site.canUseAdvancedFeature('enablebadges') &&
+            site.wsAvailable('core_course_get_user_navigation_options') &&
+            site.wsAvailable('core_badges_get_user_badges')
+        );
     }
 
     /** @param courseId 0 for the badges of the site. */
