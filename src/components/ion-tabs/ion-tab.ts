@@ -140,8 +140,9 @@ export class CoreIonTabComponent implements CoreIonTab {
         const asksNothing = !Object.keys(params).length && !!first && !Object.keys(first.params).length;
         if (first?.name === root && (first.params === params || asksNothing)) {
             await controller.popToRoot({ animate });
-        } else {
-            await controller.setRoot(root, params);
+        } else if (await controller.setRoot(root, params)) {
+            // What the tab was kept for is gone.
+            this.heldTitle.set('');
         }
     }
 
