@@ -9,6 +9,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -306,7 +307,8 @@ export class CoreCourseDownloads {
         return { sections, courseHandlers, menuHandlers };
     }
 
+    /** What is stored may lack what the course has by now. */
     private getSections(courseId: number, siteId: string): Promise<CoreCourseSection[]> {
-        return this.courseProvider.getSections(courseId, false, true, undefined, siteId);
+        return this.courseProvider.getSections(courseId, false, true, getCachePreSets(true), siteId);
     }
 }

@@ -117,7 +117,8 @@ export class CoreCourseModuleListDownloads {
 
         await this.utils.allPromises(
             handled.map(async ({ module, handler }) => {
-                if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
+                const ask = () => this.delegate.isModuleDownloadable(module, courseId, siteId, true);
+                if (!handler || !(await this.lasting.run(siteId, ask))) {
                     return;
                 }
                 await this.runInTurn(module, siteId, () => handler.prefetch(module, courseId, false, undefined, siteId));

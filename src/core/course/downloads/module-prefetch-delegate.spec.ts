@@ -10,7 +10,10 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSiteSilence } from '@providers/site/silence';
+import { CoreWSError } from '@providers/ws';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourseProvider } from '../providers/course';
@@ -132,12 +135,53 @@ describe('How far modules are downloaded', () => {
         });
     });
 
+    it('is asked of a slow site until it answers when a section is downloaded, which fails if it cannot be asked', async () => {
+        const helper = TestBed.inject(CoreCourseHelperProvider);
+        const section = sections.find(({ modules }) => modules.includes(tides))!;
+        const download = () => helper.prefetchSection(section, COURSE);
+        await download();
+        demo.control.changeModule(tides.id, { content: '<p>New</p>' });
+        demo.control.changeModule(tides.id, { content: '<p>Newer</p>' });
+        await delegate.invalidateCourseUpdates(COURSE);
+        const outlasts = vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
+        // Who only looks at the course does not wait.
+        await helper.calculateSectionStatus(section, COURSE, true);
+        expect(section.downloadStatus).toBe(DOWNLOADED);
+        outlasts.mockRestore();
+
+        demo.control.fail('error500', 'core_course_check_updates');
+        await expect(delegate.getDownloadSize(section.modules, COURSE)).rejects.toMatchObject({
+            message: 'core.serverconnection',
+        });
+        await expect(download()).rejects.toMatchObject({ message: 'core.serverconnection' });
+        demo.control.behave();
+
+        vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
+        demo.control.forgetRequests();
+        await download();
+        expect(demo.control.requests().some(({ path }) => /pluginfile.*index\.html/.test(path))).toBe(true);
+    });
+
     it('is asked again where the site could not tell whether a module can be downloaded', async () => {
         const answer = vi.fn().mockRejectedValueOnce(new Error()).mockResolvedValueOnce(true);
         Object.assign(pages, { isDownloadable: answer });
         const ask = () => delegate.getModuleStatus(tides, COURSE);
         expect([await ask(), await ask(), await ask()]).toEqual([NOT_DOWNLOADABLE, NOT_DOWNLOADED, NOT_DOWNLOADED]);
         expect(answer).toHaveBeenCalledTimes(2);
+    });
+
+    it('is no reason to leave a module out of a download when the site could not tell whether it can be downloaded', async () => {
+        const lost = CoreWSError.notReached('Lost');
+        const answer = vi.fn().mockRejectedValueOnce(lost).mockRejectedValueOnce(lost).mockResolvedValue(true);
+        Object.assign(pages, { isDownloadable: answer });
+        const section = { id: -1, name: '', modules: [tides] } as CoreCourseSection;
+        const download = () => TestBed.inject(CoreCourseHelperProvider).prefetchSection(section, COURSE);
+        await download();
+        expect(await packages.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(DOWNLOADED);
+
+        delegate.invalidateModuleStatusCache(tides);
+        answer.mockRejectedValue(lost);
+        await expect(download()).rejects.toBe(lost);
     });
 
     it('is another matter for each account, though their modules have the same ids', async () => {
@@ -243,6 +287,23 @@ describe('How far modules are downloaded', () => {
         expect(await getStatus()).toBe(DOWNLOADING);
         expect(prefetch).toHaveBeenLastCalledWith(tides, COURSE, undefined, undefined, siteId);
         await vi.waitUntil(async () => (await getStatus()) === DOWNLOADED);
+    });
+
+    it('counts for a whole course with what the site has added since somebody last opened it', async () => {
+        const { id } = tides;
+        demo.control.changeModule(id, { visible: false });
+        const courses = TestBed.inject(CoreCourseProvider);
+        await courses.invalidateSections(COURSE);
+        expect(
+            courses.getSectionsModules(await courses.getSections(COURSE, false, true)).some((module) => module.id === id),
+        ).toBe(false);
+        demo.control.changeModule(id, { visible: true });
+
+        const data = { downloadSucceeded: false, prefetchCourseIcon: '', title: '' };
+        const download = TestBed.inject(CoreCourseHelperProvider).confirmAndPrefetchCourse(data, { id: COURSE } as never);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('core.ok');
+        await download;
+        expect(await packages.getPackageStatus(siteId, COMPONENT, id)).toBe(DOWNLOADED);
     });
 
     it('of a course depends on a section that was on its way before', async () => {

@@ -70,8 +70,9 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         return this.sitesProvider.wsAvailableInCurrentSite('core_course_check_updates');
     }
 
-    isModuleDownloadable(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
-        return this.statuses.isDownloadable(module, courseId, this.account(siteId));
+    /** @param mustKnow Whether to fail if the site could not be asked. */
+    isModuleDownloadable(module: CoreCourseModuleData, courseId: number, siteId?: string, mustKnow?: boolean): Promise<boolean> {
+        return this.statuses.isDownloadable(module, courseId, this.account(siteId), mustKnow);
     }
 
     async canModuleUseCheckUpdates(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
@@ -137,6 +138,16 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         const options = { refresh, onlyToDisplay, checkUpdates };
 
         return this.statuses.getOfList(modules, courseId, sectionId, options, this.account(siteId));
+    }
+
+    /** What a download has to fetch of a list. Fails when the site cannot be asked what has changed. */
+    getModulesStatusToDownload(
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        sectionId?: number,
+        siteId?: string,
+    ): Promise<CoreCourseModulesStatus> {
+        return this.statuses.getOfListToDownload(modules, courseId, sectionId, this.account(siteId));
     }
 
     updateStatusCache(

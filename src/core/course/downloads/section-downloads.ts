@@ -12,6 +12,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseLastingDownload } from './lasting-download';
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseModulesProgress, CoreCourseModulesStatus, CoreCourseSection } from '../providers/records';
 
@@ -43,6 +44,7 @@ export class CoreCourseSectionDownloads {
     private readonly events = inject(CoreEventsProvider);
     private readonly fileLists = inject(CoreFilepoolLists);
     private readonly fileTexts = inject(CoreFilepoolTexts);
+    private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly utils = inject(CoreUtilsProvider);
@@ -210,7 +212,9 @@ export class CoreCourseSectionDownloads {
         await this.prefetchDelegate.syncModules(modules, courseId, siteId);
         let result: CoreCourseModulesStatus;
         try {
-            result = await this.prefetchDelegate.getModulesStatus(modules, courseId, section.id, false, false, true, siteId);
+            result = await this.lasting.run(siteId, () =>
+                this.prefetchDelegate.getModulesStatusToDownload(modules, courseId, section.id, siteId),
+            );
         } catch (error) {
             section.isDownloading = false;
             throw error;

@@ -38,7 +38,7 @@ export class CoreCourseModuleSizes {
     ) {}
 
     async getDownloadSizeOfList(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<CoreFileSizeSum> {
-        const status = await this.delegate.getModulesStatus(modules, courseId, undefined, false, false, true, siteId);
+        const status = await this.delegate.getModulesStatusToDownload(modules, courseId, undefined, siteId);
         const missing = [...status.not_downloaded, ...status.outdated];
         const sizes = await this.readings.share(siteId, () =>
             Promise.all(missing.map((module) => this.getDownloadSize(module, courseId, false, siteId))),

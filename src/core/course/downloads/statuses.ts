@@ -7,6 +7,7 @@ import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
@@ -31,7 +32,8 @@ export class CoreCourseModuleStatuses {
         private readonly updates: CoreCourseModuleUpdatesCheck,
     ) {}
 
-    async isDownloadable(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
+    /** @param mustKnow Whether to fail if the site could not be asked. Otherwise the module counts as not downloadable for now. */
+    async isDownloadable(module: CoreCourseModuleData, courseId: number, siteId: string, mustKnow = false): Promise<boolean> {
         const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
         if (module.uservisible === false || !handler) {
             return false;
@@ -46,7 +48,11 @@ export class CoreCourseModuleStatuses {
                 this.cache.get(key, 'downloadable') ??
                 this.cache.set(key, 'downloadable', await handler.isDownloadable(module, courseId, siteId))
             );
-        } catch {
+        } catch (error) {
+            if (mustKnow && error instanceof CoreWSError && !this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+
             return false;
         }
     }
@@ -134,7 +140,48 @@ export class CoreCourseModuleStatuses {
         modules: CoreCourseModuleData[],
         courseId: number,
         sectionId: number | undefined,
-        { refresh, onlyToDisplay, checkUpdates }: { refresh: boolean; onlyToDisplay: boolean; checkUpdates: boolean },
+        { checkUpdates, ...options }: { refresh: boolean; onlyToDisplay: boolean; checkUpdates: boolean },
+        siteId: string,
+    ): Promise<CoreCourseModulesStatus> {
+        const updates = checkUpdates
+            ? await this.utils.ignoreErrors(this.updates.getOfCourse(courseId, siteId), false as const)
+            : false;
+
+        return this.findStatuses(modules, courseId, sectionId, updates, options, siteId);
+    }
+
+    /**
+     * The same for a download. People rely on it afterwards, so it fails if the site does not say what has changed, and takes nothing
+     * for known that a screen found out while the site was slow.
+     */
+    async getOfListToDownload(
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        sectionId: number | undefined,
+        siteId: string,
+    ): Promise<CoreCourseModulesStatus> {
+        const canCheck = await this.updates.isAvailable(siteId);
+        const updates =
+            canCheck &&
+            (await this.updates.getOfCourse(courseId, siteId, true).catch((error) => {
+                if (this.utils.isWebServiceError(error)) {
+                    // Asking again is of no use. So all of it comes anew.
+                    return null;
+                }
+                throw error;
+            }));
+
+        const options = { refresh: true, onlyToDisplay: false, isDownload: true };
+
+        return this.findStatuses(modules, courseId, sectionId, updates, options, siteId);
+    }
+
+    private async findStatuses(
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        sectionId: number | undefined,
+        updates: CoreCourseUpdates | false | null,
+        { refresh, onlyToDisplay, isDownload }: { refresh: boolean; onlyToDisplay: boolean; isDownload?: boolean },
         siteId: string,
     ): Promise<CoreCourseModulesStatus> {
         const result: CoreCourseModulesStatus = {
@@ -145,15 +192,17 @@ export class CoreCourseModuleStatuses {
             downloading: [],
             outdated: [],
         };
-        const updates = checkUpdates
-            ? await this.utils.ignoreErrors(this.updates.getOfCourse(courseId, siteId), false as const)
-            : false;
-
         const statuses = await Promise.all(
             modules.map(async (module) => {
                 const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
                 if (!handler || (onlyToDisplay && handler.skipListStatus)) {
                     return CoreConstants.NOT_DOWNLOADABLE;
+                }
+                const isLeftOpen =
+                    isDownload && !(await this.utils.promiseWorks(this.isDownloadable(module, courseId, siteId, true)));
+                if (isLeftOpen) {
+                    // The site could not be asked whether it can be downloaded: its download asks again.
+                    return CoreConstants.NOT_DOWNLOADED;
                 }
                 try {
                     return await this.getStatus(module, courseId, updates, refresh, sectionId, siteId);

@@ -71,13 +71,15 @@ export class CoreCourseModuleUpdatesCheck {
         return this.share(`${siteId}/${courseId}#${ids}`, () => this.checkModules(modules, courseId, siteId));
     }
 
-    getOfCourse(courseId: number, siteId: string): Promise<CoreCourseUpdates> {
+    /** @param mustAsk Whether to fail unless the site itself answers, however slow it is. */
+    getOfCourse(courseId: number, siteId: string, mustAsk = false): Promise<CoreCourseUpdates> {
         // Each section of a course page asks, and all at once.
-        return this.share(`${siteId}/${courseId}`, async () => {
+        return this.share(`${siteId}/${courseId}/${mustAsk}`, async () => {
             await this.checkAvailable(siteId);
             const sections = await this.courseProvider.getSections(courseId, false, true, { omitExpires: true }, siteId);
+            const modules = this.courseProvider.getSectionsModules(sections);
 
-            return this.getOfModules(this.courseProvider.getSectionsModules(sections), courseId, siteId);
+            return mustAsk ? this.checkModules(modules, courseId, siteId, true) : this.getOfModules(modules, courseId, siteId);
         });
     }
 
@@ -122,7 +124,12 @@ export class CoreCourseModuleUpdatesCheck {
         await site.invalidateWsCacheForKey(this.getCacheKey(courseId));
     }
 
-    private async checkModules(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<CoreCourseUpdates> {
+    private async checkModules(
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        siteId: string,
+        mustAsk = false,
+    ): Promise<CoreCourseUpdates> {
         await this.checkAvailable(siteId);
         const { toCheck, cannotUse } = await this.createToCheckList(modules, courseId, siteId);
         const updates: CoreCourseUpdates = Object.fromEntries(cannotUse.map(({ id }) => [id, false]));
@@ -151,11 +158,14 @@ export class CoreCourseModuleUpdatesCheck {
         };
 
         try {
-            const response = await read({ ...preSets, patient: false });
+            const response = await read({ ...preSets, ...(mustAsk ? getCachePreSets(true) : { patient: false }) });
             void this.utils.ignoreErrors(this.storeCheckTime(site, courseId));
 
             return this.addResponse(toCheck, response, updates);
-        } catch {
+        } catch (error) {
+            if (mustAsk) {
+                throw error;
+            }
             const time = await this.getCheckTime(site, courseId);
             if (time === undefined) {
                 return updates;
