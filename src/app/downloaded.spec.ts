@@ -6,11 +6,16 @@ import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
 import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
+import { AddonModLessonProvider } from '@addon/mod/lesson/providers/lesson';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
+import { AddonModPageProvider } from '@addon/mod/page/providers/page';
 import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
+import { AddonModQuizProvider } from '@addon/mod/quiz/providers/quiz';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModResourceHelperProvider } from '@addon/mod/resource/providers/resource-helper';
+import { AddonModScormProvider } from '@addon/mod/scorm/providers/scorm';
+import { AddonModScormModule } from '@addon/mod/scorm/scorm.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCanceledError } from '@classes/canceled-error';
@@ -26,6 +31,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
@@ -41,6 +47,7 @@ describe('What was downloaded opens without a network', () => {
         AddonModQuizModule,
         AddonModQuizAccessRulesModule,
         AddonModResourceModule,
+        AddonModScormModule,
         AddonQbehaviourModule,
         AddonQtypeModule,
     );
@@ -119,6 +126,45 @@ describe('What was downloaded opens without a network', () => {
             expect(await delegate.getModuleStatus(module, module.course!)).toBe('downloaded');
         },
     );
+
+    it.each<[string, (error: CoreWSError) => void]>([
+        [
+            'Why there are tides',
+            (error) => vi.spyOn(TestBed.inject(AddonModPageProvider).records, 'get').mockRejectedValue(error),
+        ],
+        [
+            'Birds, once a day',
+            (error) => vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview').mockRejectedValue(error),
+        ],
+        [
+            'Into the harbour at night',
+            (error) => {
+                const lessons = TestBed.inject(AddonModLessonProvider);
+                const read = lessons.getAccessInformation.bind(lessons);
+                const access = vi.spyOn(lessons, 'getAccessInformation');
+                access.mockImplementation(async (...args) => ({ ...(await read(...args)), attemptscount: 1 }));
+                vi.spyOn(lessons, 'getUserRetake').mockRejectedValue(error);
+            },
+        ],
+        [
+            'Safe on the shore',
+            (error) => {
+                const scorms = TestBed.inject(AddonModScormProvider);
+                const read = scorms.getScormUserDataOnline.bind(scorms);
+                vi.spyOn(scorms, 'getAttemptCountOnline').mockResolvedValue(2);
+                vi.spyOn(scorms, 'getScormUserDataOnline').mockImplementation((id, attempt, options) =>
+                    attempt === 1 ? Promise.reject(error) : read(id, 1, options),
+                );
+            },
+        ],
+    ])('%s, without what the site refuses, but it does not count when a request got lost', async (name, failWith) => {
+        const lost = CoreWSError.notReached('Lost');
+        failWith(lost);
+        await expect(prefetch(name)).rejects.toBe(lost);
+        vi.restoreAllMocks();
+        failWith(CoreWSError.refused('Not for you'));
+        await expect(prefetch(name)).resolves.toMatchObject({ name });
+    });
 
     it('a page with a picture that is gone, by itself and without a warning', async () => {
         const fileLists = TestBed.inject(CoreFilepoolLists);

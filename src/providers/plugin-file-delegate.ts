@@ -34,7 +34,7 @@ export interface CorePluginFileHandler extends CoreDelegateHandler {
     invalidate?(siteId: string): unknown;
     /** Addresses of files that an HTML element needs, where links and sources do not tell. */
     getDownloadableFilesFromHTML?(container: HTMLElement): string[];
-    /** In bytes; nothing when it is not known. */
+    /** That of what is downloaded in its place, in bytes; nothing when it is not known. */
     getFileSize?(file: CoreWSExternalFile, siteId?: string): number | undefined | Promise<number | undefined>;
     isFileDownloadable?(
         file: CoreWSExternalFile,
@@ -108,9 +108,10 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
         }
 
         const handler = this.getHandlerForFile(file);
-        const downloaded = await this.getHandlerDownloadableFile(file, handler, siteId);
 
-        return handler?.getFileSize ? handler.getFileSize(downloaded, siteId) : downloaded.filesize;
+        return handler?.getFileSize
+            ? handler.getFileSize(file, siteId)
+            : (await this.getHandlerDownloadableFile(file, handler, siteId)).filesize;
     }
 
     async getFilesSize(files: CoreWSExternalFile[], siteId?: string): Promise<CoreFileSizeSum> {

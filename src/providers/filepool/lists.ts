@@ -46,7 +46,7 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
     component: string;
     extra?: string;
     onProgress?: CoreFilepoolPackageProgressListener;
-    /** Has to be done with the files, once they are there, before the package counts as downloaded. Must not fail. */
+    /** Has to be done with the files, once they are there, before the package counts as downloaded. If it fails, it does not. */
     getReady?(): Promise<unknown>;
 }
 

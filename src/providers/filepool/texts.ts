@@ -91,8 +91,8 @@ export class CoreFilepoolTexts {
 
     /** The site also draws pictures for texts, such as formulas. */
     private findFiles(element: HTMLElement): string[] {
-        const site = this.sites.getCurrentSite();
-        const drawn = [...element.querySelectorAll('img')].map(({ src }) => src).filter((src) => site?.containsUrl(src));
+        // A download may go on when another account is open, or none.
+        const drawn = [...element.querySelectorAll('img')].map(({ src }) => src).filter((src) => this.sites.isOfKnownSite(src));
 
         return [...new Set([...findDownloadableFiles(element, (url) => this.urls.isDownloadableUrl(url)), ...drawn])];
     }

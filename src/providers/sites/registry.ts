@@ -35,6 +35,10 @@ export class CoreSiteRegistry {
         return site;
     }
 
+    isOfKnownSite(url: string): boolean {
+        return [...this.sites.values()].some((site) => site.containsUrl(url));
+    }
+
     /** Stores a new account, or renews one that is there, and gives its object. */
     async store(account: CoreStoredSite): Promise<CoreSite> {
         const { id } = account;

@@ -2,9 +2,12 @@ import { TestBed } from '@angular/core/testing';
 import type { MockInstance } from 'vitest';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreH5PPluginFileHandler } from '@core/h5p/providers/pluginfile-handler';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolIdentity } from '@providers/filepool/identity';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
@@ -81,6 +84,33 @@ describe('Pages', () => {
         await screen.doRefresh();
         await vi.waitUntil(isWhole);
         expect(new Set(getFetched())).toEqual(new Set(['index.html']));
+    });
+
+    it('bring along what their text shows from elsewhere, whatever of it the site refuses, or do not count as downloaded', async () => {
+        const { control, url } = tests.site;
+        const pluginFiles = TestBed.inject(CorePluginFileDelegate);
+        pluginFiles.registerHandler(TestBed.inject(CoreH5PPluginFileHandler));
+        await pluginFiles.updateHandlers();
+        const refused = `${url}/h5p/embed.php?url=${url}/pluginfile.php/1/gone.h5p`;
+        const drawn = `${url}/pix/shore.svg`;
+        control.changeModule(control.findModule(NAME), {
+            content: `<iframe class="h5p-iframe" src="${refused}"></iframe><img src="${drawn}">`,
+        });
+        const module = await tests.getModule(NAME);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const download = () => downloads.prefetchModule(module, module.course!, false, tests.siteId);
+        const getStatus = () => downloads.getModuleStatus(module, module.course!, false, true, undefined, tests.siteId);
+        control.fail('error500', '/pix/shore.svg');
+        await expect(download()).rejects.toMatchObject({ http_status: 500 });
+        expect(await getStatus()).toBe('not_downloaded');
+
+        control.behave();
+        // Somebody else may use the app by now.
+        TestBed.inject(CoreSitesProvider).unsetCurrentSite();
+        await download();
+        expect(await getStatus()).toBe('downloaded');
+        const files = TestBed.inject(CoreFilepoolFiles);
+        expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: drawn })).toBe('downloaded');
     });
 
     it('show what a teacher has changed when they are refreshed', async () => {

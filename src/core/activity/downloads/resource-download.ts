@@ -2,6 +2,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '../classes/activity-records';
+import { unlessRefused } from '@core/course/downloads/lost-requests';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler-base';
 
@@ -24,8 +25,9 @@ export abstract class CoreCourseResourceDownload extends CoreCourseResourcePrefe
         siteId?: string,
     ): Promise<CoreWSExternalFile[]> {
         const readingStrategy = ignoreCache ? CoreSitesReadingStrategy.PreferNetwork : undefined;
-        // Older sites have no records of some types.
-        const record = await this.records.get(courseId, module.id, { siteId, readingStrategy }).catch(() => undefined);
+        const reading = this.records.get(courseId, module.id, { siteId, readingStrategy });
+        // Older sites have no records of some types. A download needs those that there are.
+        const record = await (ignoreCache ? unlessRefused(reading) : this.utils.ignoreErrors(reading));
 
         return this.getIntroFilesFromInstance(module, record);
     }

@@ -126,19 +126,30 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             : new Set(packageFiles);
         const owner = { siteId, prefetch, component, componentId: module.id };
         const list = { ...owner, files: [...wanted], dirPath };
-        const getReady = () =>
+        const prepare = () =>
             dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId);
+        const getReady = async () => {
+            await this.downloadMore(module, siteId, isUnasked);
+            if (!isUnasked) {
+                await prepare();
+            }
+        };
         await Promise.all([
             dirPath && fileLists.downloadOrPrefetchFiles({ ...owner, files: introFiles }),
             // What lacks some does not count as downloaded.
             wanted.size < packageFiles.length
-                ? fileLists.downloadOrPrefetchFiles(list)
-                : fileLists.downloadOrPrefetchPackage({ ...list, getReady: isUnasked ? undefined : getReady }),
+                ? fileLists.downloadOrPrefetchFiles(list).then(getReady)
+                : fileLists.downloadOrPrefetchPackage({ ...list, getReady }),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
         if (isUnasked) {
             // Who has opened it wants to see it now.
-            void this.utils.ignoreErrors(getReady());
+            void this.utils.ignoreErrors(prepare());
         }
+    }
+
+    /** Gets what else the resource shows, once its files are there. If it fails, the resource does not count as downloaded. */
+    protected async downloadMore(_module: CoreCourseModuleData, _siteId: string, _isUnasked: boolean): Promise<void> {
+        // Most have no more.
     }
 }

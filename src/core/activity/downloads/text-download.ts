@@ -9,20 +9,8 @@ import { CoreCourseResourceDownload } from './resource-download';
 export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload {
     private readonly texts = inject(CoreCourseTextFiles);
 
-    override async downloadOrPrefetch(
-        module: CoreCourseModuleData,
-        courseId: number | undefined,
-        prefetch?: boolean,
-        dirPath?: string,
-        siteId = this.sitesProvider.getCurrentSiteId(),
-        isUnasked?: boolean,
-    ): Promise<unknown> {
-        const result = await super.downloadOrPrefetch(module, courseId, prefetch, dirPath, siteId, isUnasked);
-        const owner = { siteId, component: this.component, moduleId: module.id };
-        // The text can be read without.
-        await this.utils.ignoreErrors(this.texts.downloadEmbedded(module.contents, owner, isUnasked));
-
-        return result;
+    protected override downloadMore({ id, contents }: CoreCourseModuleData, siteId: string, isUnasked: boolean): Promise<void> {
+        return this.texts.downloadEmbedded(contents, { siteId, component: this.component, moduleId: id }, isUnasked);
     }
 
     /** The app shows the texts themselves, and a book has one for each chapter. */

@@ -44,7 +44,7 @@ export class CoreCourseTextFiles {
         owner: CoreCourseTextFileOwner,
         timemodified?: number,
     ): Promise<string> {
-        return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner, timemodified)), paths);
+        return this.domUtils.restoreSourcesInHtml(await this.readText(url, owner, timemodified), paths);
     }
 
     /**
@@ -63,7 +63,8 @@ export class CoreCourseTextFiles {
         const media = new Map<string, CoreWSExternalFile>();
         for (const { fileurl, filename, timemodified } of contents) {
             if (fileurl && /\.html?$/i.test(filename ?? '')) {
-                const text = await this.ws.getText(await this.getAddress(fileurl, owner, timemodified));
+                // One that the site withholds shows nothing.
+                const text = await this.utils.ignoreErrors(this.readText(fileurl, owner, timemodified), '');
                 // Packages stand in frames. All of a long text would take its time.
                 const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi);
                 const shown = tags?.join('</iframe>') ?? '';
@@ -91,6 +92,10 @@ export class CoreCourseTextFiles {
             component,
             componentId: moduleId,
         });
+    }
+
+    private async readText(url: string, owner: CoreCourseTextFileOwner, timemodified?: number): Promise<string> {
+        return this.ws.getText(await this.getAddress(url, owner, timemodified));
     }
 
     private async getAddress(

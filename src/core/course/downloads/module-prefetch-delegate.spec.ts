@@ -306,6 +306,16 @@ describe('How far modules are downloaded', () => {
         expect(await packages.getPackageStatus(siteId, COMPONENT, id)).toBe(DOWNLOADED);
     });
 
+    it('of a section depends on the pictures that its summary shows, unless they are gone', async () => {
+        const section = { id: -1, name: '', modules: [tides] } as CoreCourseSection;
+        const download = () => TestBed.inject(CoreCourseHelperProvider).prefetchSection(section, COURSE);
+        section.summary = `<img src="${demo.url}/pix/gone.svg">`;
+        await download();
+        section.summary = `<img src="${demo.url}/pix/shore.svg">`;
+        demo.control.fail('error500', '/pix/shore.svg');
+        await expect(download()).rejects.toMatchObject({ http_status: 500 });
+    });
+
     it('of a course depends on a section that was on its way before', async () => {
         const helper = TestBed.inject(CoreCourseHelperProvider);
         const section = sections.find(({ modules }) => modules.includes(tides))!;

@@ -172,10 +172,10 @@ export class CoreCourseSectionDownloads {
         }
         trackSection(section).isDownloading = true;
 
-        await Promise.all([
+        await this.utils.allPromises([
             this.prefetchModulesIfNeeded(section, courseId, siteId),
             this.prefetchDelegate.prefetchOverviews(section.modules ?? [], courseId, siteId),
-            this.utils.ignoreErrors(
+            this.lasting.run(siteId, () =>
                 this.fileLists.downloadOrPrefetchFiles({
                     siteId,
                     files: this.getSummaryFiles(section.summary),

@@ -7,11 +7,11 @@ import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { CoreWSError } from '@providers/ws';
 
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
 import { CoreCourseModuleData, CoreCourseModulesStatus, CoreCourseUpdates } from '../providers/records';
+import { isRequestLost } from './lost-requests';
 import { CoreCourseModuleKey, CoreCourseModuleStatusCache } from './status-cache';
 import { CoreCourseModuleUpdatesCheck } from './updates';
 
@@ -49,7 +49,7 @@ export class CoreCourseModuleStatuses {
                 this.cache.set(key, 'downloadable', await handler.isDownloadable(module, courseId, siteId))
             );
         } catch (error) {
-            if (mustKnow && error instanceof CoreWSError && !this.utils.isWebServiceError(error)) {
+            if (mustKnow && isRequestLost(error)) {
                 throw error;
             }
 

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { unlessRefused } from '@core/course/downloads/lost-requests';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -99,7 +100,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             this.assignments.getSubmissions(assign.id, options),
             this.groups.getActivityGroupInfo(assign.cmid, false, undefined, siteId),
             this.getOwn(siteId),
-            isBlindMarking(assign) && this.utils.ignoreErrors(this.assignments.getAssignmentUserMappings(assign.id, -1, options)),
+            isBlindMarking(assign) && unlessRefused(this.assignments.getAssignmentUserMappings(assign.id, -1, options)),
         ]);
         const files = await Promise.all([
             this.downloadStatus(assign, own, options),
@@ -133,7 +134,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
             this.downloadGrades(assign, others, options.siteId, handedIn),
             // Only they tell of grades that are not released yet.
-            assign.markingworkflow ? this.utils.ignoreErrors(grades) : grades,
+            assign.markingworkflow ? unlessRefused(grades) : grades,
             this.utils.ignoreErrors(this.users.prefetchUserAvatars([...rows.values()], 'userprofileimageurl', options.siteId)),
         ]);
 
@@ -156,9 +157,11 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             // Without them nobody can choose outcomes. Nothing else needs them, so nobody waits for them.
             const isNeeded = !!info.outcomes && info.outcomes.length > 0;
             const named = (isNeeded ? whose : handedIn).filter(({ isBlind }) => !isBlind);
-            const reading = inParts(named, (who) => this.utils.ignoreErrors(read(who)), AT_ONCE);
+            const reading = inParts(named, (who) => unlessRefused(read(who)), AT_ONCE);
             if (isNeeded) {
                 await reading;
+            } else {
+                void this.utils.ignoreErrors(reading);
             }
         }
 

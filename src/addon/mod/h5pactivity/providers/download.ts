@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import { unlessRefused } from '@core/course/downloads/lost-requests';
 import { decodeDisplayOptions } from '@core/h5p/classes/display-options';
 import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -60,16 +61,9 @@ export class AddonModH5PActivityPrefetchHandler extends CoreCourseActivityDownlo
 
     private async downloadAttempts(id: number, options: CoreCourseDownloadOptions): Promise<void> {
         const { canreviewattempts } = await this.activities.getAccessInformation(id, options);
-        if (canreviewattempts) {
-            return;
-        }
-        try {
-            await this.activities.getAllAttemptsResults(id, options);
-        } catch (error) {
+        if (!canreviewattempts) {
             // Some sites do not let learners see them.
-            if (!this.utils.isWebServiceError(error)) {
-                throw error;
-            }
+            await unlessRefused(this.activities.getAllAttemptsResults(id, options));
         }
     }
 }

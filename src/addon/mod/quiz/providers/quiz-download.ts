@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { unlessRefused } from '@core/course/downloads/lost-requests';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { inParts } from '@providers/utils/promises';
@@ -180,7 +181,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
     private async readResult(quiz: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
         await Promise.all([
             this.quizzes.getCombinedReviewOptions(quiz.id, options),
-            this.utils.ignoreErrors(this.downloadGrade(quiz, options.courseId, options)),
+            unlessRefused(this.downloadGrade(quiz, options.courseId, options)),
             this.downloadBestGrade(quiz, options),
         ]);
     }
@@ -212,7 +213,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
     private async downloadBestGrade({ id }: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
         const { grade, hasgrade } = await this.quizzes.getUserBestGrade(id, options);
         if (hasgrade && grade !== undefined) {
-            await this.utils.ignoreErrors(this.quizzes.getFeedbackForGrade(id, grade, options));
+            await unlessRefused(this.quizzes.getFeedbackForGrade(id, grade, options));
         }
     }
 
