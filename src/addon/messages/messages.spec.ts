@@ -155,6 +155,22 @@ describe('Messages', () => {
         expect(sent.slice(-3).map(({ text }) => text)).toEqual(['<p>ok</p>', '<p>ok</p>', '<p>Bye</p>']);
     });
 
+    it('are not sent again to sites without conversations when what was read there cannot be asked for', async () => {
+        site.control.olderMessaging();
+        siteId = await logIn(site.url);
+        site.control.fail('truncated', 'core_message_send_instant_messages', 1);
+        expect(await messages.sendMessage(MATEO, 'Once', siteId)).toMatchObject({ sent: false });
+        await site.control.act('member1', 'core_message_mark_all_messages_as_read', { useridto: MATEO, useridfrom: 2 });
+        // The unread ones come first.
+        site.control.fail('error500', 'core_message_get_messages', 1, 2);
+        await expect(syncNow()).rejects.toBeDefined();
+        site.control.behave();
+        await syncNow();
+        const { messages: sent } = await messages.getDiscussion(MATEO);
+        expect(sent.filter(({ text }) => text === '<p>Once</p>')).toHaveLength(1);
+        expect(await getWaiting()).toEqual([]);
+    });
+
     it('reach a conversation in which there is nothing yet, also at the second try', async () => {
         const conversation = await getConversation();
         await messages.deleteConversation(conversation.id, siteId);

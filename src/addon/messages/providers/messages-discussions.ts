@@ -61,7 +61,11 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         return { ...answer, messages };
     }
 
-    /** The unread messages first, then read ones, up to the limit. */
+    /**
+     * The unread messages first, then read ones, up to the limit.
+     *
+     * @param mustBeWhole Whether to fail where the read ones cannot be had. People are shown the others at least.
+     */
     async getRecentMessages(
         params: AddonMessagesGetMessagesParams,
         preSets?: CoreSiteWSPreSets,
@@ -69,6 +73,7 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         limitFromRead = 0,
         toDisplay = true,
         siteId?: string,
+        mustBeWhole = false,
     ): Promise<AddonMessagesDiscussionMessage[]> {
         const read = (state: 0 | 1, limitfrom: number, limitnum: number) =>
             this.getMessages({ ...params, read: state, limitfrom, limitnum }, preSets, toDisplay, siteId);
@@ -77,9 +82,10 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         if (unread.length >= params.limitnum) {
             return unread;
         }
-        const rest = await read(1, limitFromRead, params.limitnum - unread.length).catch(() => ({ messages: [] }));
+        const reading = read(1, limitFromRead, params.limitnum - unread.length);
+        const { messages: rest } = await (mustBeWhole ? reading : reading.catch(() => ({ messages: [] })));
 
-        return [...unread, ...rest.messages];
+        return [...unread, ...rest];
     }
 
     /**

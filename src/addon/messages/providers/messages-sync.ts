@@ -196,6 +196,8 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
             0,
             false,
             siteId,
+            // What a lost answer left out would be sent again.
+            readingStrategy === CoreSitesReadingStrategy.OnlyNetwork,
         );
     }
 
