@@ -297,7 +297,7 @@ export class CoreCourseDownloads {
         siteId: string,
     ): Promise<CoreCourseParts> {
         const [sections, courseHandlers, menuHandlers] = await Promise.all([
-            given.sections ?? this.getSections(course.id, siteId),
+            given.sections ?? this.lasting.run(siteId, () => this.getSections(course.id, siteId)),
             given.courseHandlers ?? this.options.getHandlersToDisplay(this.injector, course),
             given.menuHandlers ?? this.options.getMenuHandlersToDisplay(this.injector, course),
         ]);
