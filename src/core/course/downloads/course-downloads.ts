@@ -108,7 +108,7 @@ export class CoreCourseDownloads {
         Object.assign(data, { downloadSucceeded: false, prefetchCourseIcon: 'spinner', title: 'core.downloading' });
 
         try {
-            const sections = given.sections ?? (await this.getSections(course.id, siteId));
+            const sections = this.chooseSections(await this.getSections(course.id, siteId), given.sections);
             await this.sectionDownloads.confirmSize(course.id, undefined, sections, true, siteId);
             // From here on the course's status tells the screens how things stand.
             await this.prefetch(course, await this.getParts(course, { ...given, sections }, siteId), siteId);
@@ -307,7 +307,16 @@ export class CoreCourseDownloads {
         return { sections, courseHandlers, menuHandlers };
     }
 
-    /** What is stored may lack what the course has by now. */
+    /** Those that a screen shows tell it how far they are, but they may lack what the course has by now. */
+    private chooseSections(current: CoreCourseSection[], shown?: CoreCourseSection[]): CoreCourseSection[] {
+        const known = new Set(this.courseProvider.getSectionsModules(shown).map(({ id }) => id));
+
+        const isWhole = this.courseProvider.getSectionsModules(current).every(({ id }) => known.has(id));
+
+        return (isWhole && shown) || current;
+    }
+
+    /** What is stored may be older than the course. */
     private getSections(courseId: number, siteId: string): Promise<CoreCourseSection[]> {
         return this.courseProvider.getSections(courseId, false, true, getCachePreSets(true), siteId);
     }

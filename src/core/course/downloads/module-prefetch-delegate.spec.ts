@@ -289,18 +289,21 @@ describe('How far modules are downloaded', () => {
         await vi.waitUntil(async () => (await getStatus()) === DOWNLOADED);
     });
 
-    it('counts for a whole course with what the site has added since somebody last opened it', async () => {
+    it.each([
+        ['somebody last opened it', false],
+        ['it was shown', true],
+    ])('counts for a whole course with what the site has added since %s', async (_when, isShown) => {
         const { id } = tides;
         demo.control.changeModule(id, { visible: false });
         const courses = TestBed.inject(CoreCourseProvider);
         await courses.invalidateSections(COURSE);
-        expect(
-            courses.getSectionsModules(await courses.getSections(COURSE, false, true)).some((module) => module.id === id),
-        ).toBe(false);
+        const stored = await courses.getSections(COURSE, false, true);
+        expect(courses.getSectionsModules(stored).some((module) => module.id === id)).toBe(false);
         demo.control.changeModule(id, { visible: true });
 
         const data = { downloadSucceeded: false, prefetchCourseIcon: '', title: '' };
-        const download = TestBed.inject(CoreCourseHelperProvider).confirmAndPrefetchCourse(data, { id: COURSE } as never);
+        const helper = TestBed.inject(CoreCourseHelperProvider);
+        const download = helper.confirmAndPrefetchCourse(data, { id: COURSE } as never, isShown ? stored : undefined);
         await (await TestBed.inject(TestOverlays).nextAlert()).press('core.ok');
         await download;
         expect(await packages.getPackageStatus(siteId, COMPONENT, id)).toBe(DOWNLOADED);
