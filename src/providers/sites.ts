@@ -389,11 +389,6 @@ export class CoreSitesProvider {
         return this.loadSite(siteId);
     }
 
-    /** Whether a URL belongs to the site of an account that was used since the start. */
-    isOfKnownSite(url: string): boolean {
-        return this.registry.isOfKnownSite(url);
-    }
-
     /** Forgets which account is current, without logging it out. */
     unsetCurrentSite(): void {
         this.currentSite = undefined;

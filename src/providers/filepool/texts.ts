@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSiteRegistry } from '@providers/sites/registry';
 import { convertToElement, extractUrlsFromCSS, findDownloadableFiles, replaceUrlsInCSS } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { describeError } from '@providers/utils/secrets';
@@ -19,7 +19,7 @@ export class CoreFilepoolTexts {
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly files = inject(CoreFileProvider);
     private readonly identity = inject(CoreFilepoolIdentity);
-    private readonly sites = inject(CoreSitesProvider);
+    private readonly registry = inject(CoreSiteRegistry);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
@@ -92,7 +92,10 @@ export class CoreFilepoolTexts {
     /** The site also draws pictures for texts, such as formulas. */
     private findFiles(element: HTMLElement): string[] {
         // A download may go on when another account is open, or none.
-        const drawn = [...element.querySelectorAll('img')].map(({ src }) => src).filter((src) => this.sites.isOfKnownSite(src));
+        const sites = [...this.registry.sites.values()];
+        const drawn = [...element.querySelectorAll('img')]
+            .map(({ src }) => src)
+            .filter((src) => sites.some((site) => site.containsUrl(src)));
 
         return [...new Set([...findDownloadableFiles(element, (url) => this.urls.isDownloadableUrl(url)), ...drawn])];
     }

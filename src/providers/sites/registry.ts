@@ -21,7 +21,8 @@ export class CoreSiteRegistry {
     private readonly schemas = inject(CoreSiteSchemas);
     private readonly features = inject(CoreFeatures);
     private readonly factory = inject(CoreSitesFactoryProvider);
-    private readonly sites = new Map<string, CoreSite>();
+    /** Those of the accounts that were used since the start, by their ids. */
+    readonly sites = new Map<string, CoreSite>();
     /** Look-ups under way, so that no account ever gets two objects. */
     private readonly lookUps = new Map<string, Promise<CoreSite>>();
     private readonly removals = new Map<string, Promise<void>>();
@@ -33,10 +34,6 @@ export class CoreSiteRegistry {
         await this.schemas.whenReady(siteId);
 
         return site;
-    }
-
-    isOfKnownSite(url: string): boolean {
-        return [...this.sites.values()].some((site) => site.containsUrl(url));
     }
 
     /** Stores a new account, or renews one that is there, and gives its object. */
