@@ -438,7 +438,13 @@ describe('The screens of quizzes', () => {
         await TestBed.inject(CoreFileProvider).writeFile(`${helper.getQuestionFolder(essay, owner)}/chart.jpg`, 'chart');
         const fields = helper.getAnswersFromForm(convertToElement(essay.html));
         const files = { online: [], offline: 1, stored: [{ filename: 'chart.jpg', filesize: 5 }], removed: [] };
-        const play = { quiz, attempt: { ...attempt, currentpage: page }, preflightData: {}, siteId: tests.siteId };
+        const play = {
+            quiz,
+            attempt: { ...attempt, currentpage: page },
+            preflightData: {},
+            offline: false,
+            siteId: tests.siteId,
+        };
         await TestBed.inject(AddonModQuizOfflineProvider).keepAnswers(
             play,
             { ...fields, [`q${attempt.uniqueid}:${essay.slot}_attachments_offline`]: JSON.stringify(files) },
