@@ -125,5 +125,12 @@ describe('CoreContentLinksHelperProvider', () => {
         expect(router.goTo).not.toHaveBeenCalled();
         await helper.handleRootURL(siteOf('2', 'y'), false, true);
         expect(router.goTo).toHaveBeenCalledWith({ siteId: '2' });
+
+        // Two pupils share the device: none of them gets into the account of the other unasked.
+        vi.spyOn(sites, 'getCurrentSite').mockReturnValue(undefined);
+        vi.spyOn(sites, 'isStoredRootURL').mockResolvedValue({ siteIds: ['1', '2'], site });
+        expect(await helper.handleLink('https://a.example', undefined, undefined, true)).toBe(true);
+        await vi.waitUntil(() => root.top?.name === 'CoreContentLinksChooseSitePage');
+        expect(router.goTo).toHaveBeenCalledOnce();
     });
 });

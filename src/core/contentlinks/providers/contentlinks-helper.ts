@@ -73,9 +73,11 @@ export class CoreContentLinksHelperProvider {
         openBrowserRoot = false,
     ): Promise<boolean> {
         if (checkRoot) {
-            const { site } = await this.sitesProvider.isStoredRootURL(url, username);
+            const { site, siteIds } = await this.sitesProvider.isStoredRootURL(url, username);
             if (site) {
-                void this.handleRootURL(site, openBrowserRoot, true).catch((error) => this.domUtils.showErrorModal(error));
+                void this.handleRootURL(site, openBrowserRoot, true, siteIds).catch((error) =>
+                    this.domUtils.showErrorModal(error),
+                );
 
                 return true;
             }
@@ -128,11 +130,14 @@ export class CoreContentLinksHelperProvider {
         }
     }
 
-    /** Opens a site, with its account. */
-    async handleRootURL(site: CoreSite, openBrowserRoot = false, checkToken = false): Promise<void> {
+    /** Opens a site, with its account. Where people share a device it may have several, and they say whose is meant. */
+    async handleRootURL(site: CoreSite, openBrowserRoot = false, checkToken = false, siteIds = [site.getId()]): Promise<void> {
         const current = this.sitesProvider.getCurrentSite();
         if (current?.getURL() === site.getURL() && (!checkToken || current.getToken() === site.getToken())) {
             return openBrowserRoot ? site.openInBrowserWithAutoLogin(site.getURL()) : undefined;
+        }
+        if (siteIds.length > 1) {
+            return (await this.navigation.canLeaveAccount()) ? this.goToChooseSite(site.getURL()) : undefined;
         }
 
         return this.router.goTo({ siteId: site.getId() });

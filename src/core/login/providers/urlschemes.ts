@@ -140,7 +140,7 @@ export class CoreCustomURLSchemesProvider {
                 await this.confirmUser(site.getURL(), site.getInfo()?.fullname);
             }
             if (!data.redirect) {
-                return this.linksHelper.handleRootURL(site, false, true);
+                return this.linksHelper.handleRootURL(site, false, true, siteIds);
             }
 
             const username = siteId ? site.getInfo()?.username : data.username;
