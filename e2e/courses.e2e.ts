@@ -161,8 +161,13 @@ test('with several accounts on the site one chooses which opens a link', async (
     await logInAs(app, site, 'teacher');
     await leaveAccount(app);
 
-    await launch(app, `${site.url}/course/view.php?id=2`);
     const accounts = screen(app, 'content-links-choose-site');
+    await launch(app, site.url);
+    await expect(accounts.locator('ion-item[button]')).toHaveCount(2);
+    await accounts.getByRole('button', { name: 'Cancel' }).click();
+    await expect(screen(app, 'login-sites')).toBeVisible();
+
+    await launch(app, `${site.url}/course/view.php?id=2`);
     await expect(accounts.locator('ion-item[button]')).toHaveCount(2);
     await accounts.locator('ion-item[button]').first().click();
     await expect(screen(app, 'course-section')).toContainText('Life on the shore');
