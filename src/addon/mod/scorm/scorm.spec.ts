@@ -4,6 +4,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
+import { CoreSite } from '@providers/site';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -133,6 +134,21 @@ describe('Packages that keep score', () => {
         expect(await readSite(scorm)).toEqual(['one', 'two there', 'three there', 'two here', 'three here']);
         expect(await readNotices(scorm)).toHaveLength(2);
         expect((await readNotices(scorm))[0]).toContain('sent as attempt 4');
+    });
+
+    it('go on with no attempt that was finished on another device, and open with what is stored while the site is silent', async () => {
+        const scorm = await getScorm();
+        const choose = () => TestBed.inject(AddonModScormHelperProvider).choose(scorm, 'normal', false, tests.siteId);
+        await playElsewhere(scorm, 1, { lesson_status: 'incomplete' });
+        expect(await choose()).toMatchObject({ mode: 'normal', attempt: 1 });
+        await playElsewhere(scorm, 1, { lesson_status: 'passed', 'score.raw': '90' });
+
+        vi.spyOn(CoreSite.prototype, 'outlasts').mockResolvedValueOnce(true);
+        tests.site.control.forgetRequests();
+        expect(await choose()).toMatchObject({ mode: 'normal', attempt: 1, isOffline: true });
+        expect(tests.site.control.calls()).not.toContain('mod_scorm_get_scorm_user_data');
+
+        expect(await choose()).toMatchObject({ mode: 'review', attempt: 1 });
     });
 
     it('go on with the same attempt though an answer was lost', async () => {

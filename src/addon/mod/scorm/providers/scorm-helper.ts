@@ -39,21 +39,30 @@ export class AddonModScormHelperProvider {
     private readonly scorms = inject(AddonModScormProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** The attempt that is shown and goes on: the last of the site if something is left to do in it, or the last of all. */
+    /**
+     * The attempt that is shown and goes on: the last of the site if something is left to do in it, or the last of all.
+     *
+     * @param readingStrategy How what is known of the attempts is read.
+     */
     async determineAttemptToContinue(
         scorm: AddonModScormRecord,
         attempts: AddonModScormAttemptCountResult,
         siteId: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonModScormAttempt & { isIncomplete: boolean }> {
         const online = attempts.online.at(-1);
+        const last = getLastBeforeMax(scorm, attempts);
+        const isIncomplete = (number: number) => this.isIncomplete(scorm, number, siteId, readingStrategy);
         // Where each opening begins a new one, nobody goes on with it.
         const goesOn = Number(scorm.forcenewattempt) !== SCORM_FORCEATTEMPT_ALWAYS;
-        if (online && goesOn && (await this.isIncomplete(scorm, online, siteId))) {
-            return { number: online, offline: attempts.offline.includes(online), isIncomplete: true };
+        if (online && goesOn) {
+            const isLeft = await isIncomplete(online);
+            if (isLeft || last.number === online) {
+                return { number: online, offline: attempts.offline.includes(online), isIncomplete: isLeft };
+            }
         }
-        const last = getLastBeforeMax(scorm, attempts);
 
-        return { ...last, isIncomplete: last.number > 0 && (await this.isIncomplete(scorm, last.number, siteId)) };
+        return { ...last, isIncomplete: last.number > 0 && (await isIncomplete(last.number)) };
     }
 
     /**
@@ -69,13 +78,13 @@ export class AddonModScormHelperProvider {
     ): Promise<AddonModScormOpenAttempt> {
         const options = { cmId: scorm.coursemodule, siteId };
         const site = await this.sites.getSite(siteId);
-        const counting = this.scorms.getAttemptCount(scorm.id, {
-            ...options,
-            readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
-        });
+        const { PreferNetwork } = CoreSitesReadingStrategy;
+        const counting = this.scorms.getAttemptCount(scorm.id, { ...options, readingStrategy: PreferNetwork });
         const isSilent = await site.outlasts(counting);
         const attempts = await (isSilent ? this.scorms.getAttemptCount(scorm.id, options) : counting);
-        const { number, isIncomplete } = await this.determineAttemptToContinue(scorm, attempts, siteId);
+        // It may have been finished on another device a moment ago. Gone on with, it could lose its score.
+        const readingStrategy = isSilent ? undefined : PreferNetwork;
+        const { number, isIncomplete } = await this.determineAttemptToContinue(scorm, attempts, siteId, readingStrategy);
         const { mode, attempt } = determineAttemptAndMode(scorm, wanted, number, wantsNew, isIncomplete);
         const hasLastWords = (await this.offline.getAttempts(scorm.id, siteId)).some(({ played }) => played);
         if (mode !== MODENORMAL) {
@@ -131,11 +140,16 @@ export class AddonModScormHelperProvider {
         }
     }
 
-    private async isIncomplete({ id, coursemodule }: AddonModScormRecord, attempt: number, siteId: string): Promise<boolean> {
+    private async isIncomplete(
+        { id, coursemodule }: AddonModScormRecord,
+        attempt: number,
+        siteId: string,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<boolean> {
         const options = { cmId: coursemodule, siteId };
         const [scos, data] = await Promise.all([
             this.scorms.getScos(id, options),
-            this.scorms.getScormUserData(id, attempt, options),
+            this.scorms.getScormUserData(id, attempt, { ...options, readingStrategy }),
         ]);
 
         return isAttemptIncomplete(getScosWithData(scos, data));
