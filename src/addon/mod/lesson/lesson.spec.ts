@@ -597,11 +597,20 @@ describe('Lessons', () => {
         expect(Math.abs(end - Date.now() / 1000 - 1200)).toBeLessThan(5);
     });
 
-    it('show what is left by the clock of the site to who had left before the first page came', async () => {
+    it.each([
+        { allowofflineattempts: true, isLost: false },
+        { allowofflineattempts: true, isLost: true },
+        { allowofflineattempts: false, isLost: true },
+    ])('show what is left by the clock of the site to who had left before the first page came: %o', async (given) => {
+        const { allowofflineattempts, isLost } = given;
         const name = 'Ten minutes to low tide';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { allowofflineattempts } });
         const { course, instance } = await tests.getModule(name);
         await (await begin(name)).launch();
         tests.site.control.setClock(200);
+        if (isLost) {
+            vi.spyOn(lessons(), 'getTimers').mockRejectedValueOnce(CoreWSError.notReached('Lost'));
+        }
         const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
         fixture.componentRef.setInput('lessonId', instance);
         fixture.componentRef.setInput('courseId', course);

@@ -33,8 +33,8 @@ export interface AddonModLessonPlay {
     courseId: number;
     accessInfo: AddonModLessonAccessInfo;
     password?: string;
-    /** When the latest clock of the learner had begun that the site knew before this. */
-    earlierStart?: number;
+    /** When the latest clock of the learner had begun that the site knew before this; `null` if it could not be asked. */
+    earlierStart?: number | null;
     siteId: string;
 }
 

@@ -365,11 +365,13 @@ export class AddonModLessonPlayerPage implements OnInit {
 
         // Those with a password do not tell at first.
         const mayBeTimed = !isReview && listed.timelimit !== 0;
+        // Without an answer, the clock of the site tells what is left.
+        const noTimers = (error: unknown) => (this.utils.isWebServiceError(error) ? [] : undefined);
         const read = async (readingStrategy: CoreSitesReadingStrategy) =>
             Promise.all([
                 this.lessons.getAccessInformation(id, { ...options, readingStrategy }),
                 this.readLesson(readingStrategy),
-                mayBeTimed ? this.lessons.getTimers(id, { ...options, readingStrategy }).catch(() => []) : [],
+                mayBeTimed ? this.lessons.getTimers(id, { ...options, readingStrategy }).catch(noTimers) : [],
             ]);
         const readNow = async () => {
             const reading = read(OnlyNetwork);
@@ -397,7 +399,8 @@ export class AddonModLessonPlayerPage implements OnInit {
         if (isReview && this.retake() !== accessInfo.attemptscount - 1) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.errorreviewretakenotlast'));
         }
-        const play = { lesson, courseId, accessInfo, password, earlierStart: timers.at(-1)?.starttime, siteId };
+        const earlierStart = timers ? timers.at(-1)?.starttime : null;
+        const play = { lesson, courseId, accessInfo, password, earlierStart, siteId };
 
         return runInInjectionContext(this.injector, () => new AddonModLessonRetake(play, isOffline, isReview));
     }

@@ -106,7 +106,7 @@ export class AddonModLessonRetake {
             await this.utils.ignoreErrors(this.enterAccess({ leftduringtimedsession: true }));
         }
         // Who left before the first page had come goes on with the clock that began then.
-        if (!wasBegun && started !== earlierStart) {
+        if (!wasBegun && earlierStart !== null && started !== earlierStart) {
             if (started && !this.clock.isKnown(siteId)) {
                 this.clock.set(started, siteId, this.launchedAt);
             }
