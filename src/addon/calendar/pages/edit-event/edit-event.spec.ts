@@ -5,6 +5,7 @@ import { type CoreGroup, CoreGroupsProvider } from '@core/course/providers/group
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { killInEachStep, writeInEditor } from '@testing/killed';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
@@ -179,6 +180,61 @@ describe('An event that was begun', () => {
         await vi.waitUntil(() => again.screen['form'].getData().timestart === hour + 7200);
         await again.screen['save']();
         expect(await readSite()).toMatchObject({ timestart: hour + 7200, location: 'The lake' });
+    });
+
+    it.each([
+        ['all dates', 0, ['Dive at Pier', 'Dive at Pier']],
+        ['one date', 1, ['Dive at Pier', 'Swim at ']],
+    ])('is changed twice without a connection for the same dates of its series: %s', async (_, scope, expected) => {
+        const calendar = TestBed.inject(AddonCalendarProvider);
+        const sync = TestBed.inject(AddonCalendarSyncProvider);
+        const weeks = [0, 1].map((week) => dayjs().hour(12).startOf('hour').add(week, 'week'));
+        const swim = { name: 'Swim', eventtype: 'user', description: '', location: '', duration: 0, repeats: 2 } as const;
+        await sync.submitEvent(undefined, { ...swim, timestart: weeks[0].unix() }, tests.siteId);
+        const days = await Promise.all(weeks.map((day) => calendar.getDayEvents(day.year(), day.month() + 1, day.date())));
+        const ids = days.map((events) => events.find(({ name }) => name === 'Swim')!.id);
+        (await open(ids[0])).fixture.destroy();
+
+        setOnline(false);
+        const change = async (chosen: number, field: string, value: string) => {
+            const { fixture, screen, enter } = await open(ids[0]);
+            fixture.nativeElement.querySelectorAll('[formcontrolname="repeateditall"]')[chosen].click();
+            enter(field, value);
+            await screen['save']();
+            fixture.destroy();
+        };
+        await change(scope, '#addon-calendar-location', 'Pier');
+        await change(1 - scope, '#addon-calendar-name', 'Dive');
+        setOnline(true);
+        expect((await sync.syncEvents(tests.siteId)).warnings).toEqual([]);
+        const answers = await Promise.all(
+            ids.map((eventid) => tests.site.control.act('student', 'core_calendar_get_calendar_event_by_id', { eventid })),
+        );
+        const events = (answers as { event: AddonCalendarEvent }[]).map(({ event }) => event);
+        expect(events.map(({ name, location }) => `${name} at ${location}`)).toEqual(expected);
+    });
+
+    it('of a group can be changed without a connection though nobody knows the groups of its course', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const calendar = TestBed.inject(AddonCalendarProvider);
+        const sync = TestBed.inject(AddonCalendarSyncProvider);
+        const day = dayjs().hour(12).startOf('hour');
+        const morning = { eventtype: 'group', groupcourseid: 3, groupid: 31 } as const;
+        const exam = { name: 'Exam', description: '', location: '', duration: 0, timestart: day.unix(), ...morning };
+        await sync.submitEvent(undefined, exam, siteId);
+        const events = await calendar.getDayEvents(day.year(), day.month() + 1, day.date());
+        const { id } = events.find(({ name }) => name === 'Exam')!;
+        await calendar.getEvent(id, { siteId, filter: false });
+        (await open()).fixture.destroy();
+
+        setOnline(false);
+        const { screen, enter } = await open(id);
+        enter('#addon-calendar-location', 'Pier');
+        await screen['save']();
+        setOnline(true);
+        await sync.syncEvents(siteId);
+        const answer = await tests.site.control.act('teacher', 'core_calendar_get_calendar_event_by_id', { eventid: id });
+        expect(answer).toMatchObject({ event: { location: 'Pier', groupid: 31 } });
     });
 
     it('is not called deleted when the site has got it after all', async () => {

@@ -350,7 +350,8 @@ export class AddonCalendarEditEventPage implements OnInit {
         this.showsMore.set(true);
 
         if (this.form.controls.eventtype.value === 'group') {
-            await this.loadGroups();
+            // Without them the group is still chosen, and the site decides.
+            await this.utils.ignoreErrors(this.loadGroups());
         }
     }
 
