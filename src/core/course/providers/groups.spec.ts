@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreGroupsProvider } from './groups';
@@ -68,5 +70,18 @@ describe('CoreGroupsProvider', () => {
         expect(site.read.mock.calls.slice(-3).map(([, data]) => data)).toEqual(
             [10, 11, 1].map((courseid) => ({ userid: 3, courseid })),
         );
+    });
+});
+
+describe('Without a connection', () => {
+    const tests = useActivities();
+
+    it('the groups of a course are known from the list of all', async () => {
+        const groups = TestBed.inject(CoreGroupsProvider);
+        await groups.getAllUserGroups(tests.siteId);
+        setOnline(false);
+        expect(await groups.getUserGroupsInCourse(3, tests.siteId)).toMatchObject([{ id: 31, name: 'Morning group' }]);
+        // Nobody knows whether the user has joined one since.
+        await expect(groups.getUserGroupsInCourse(2, tests.siteId)).rejects.toBeTruthy();
     });
 });

@@ -135,7 +135,11 @@ export class CoreGroupsProvider {
         const { groups } = await site.read<{ groups: CoreGroup[] }>(
             'core_group_get_course_user_groups',
             { userid: user, courseid: courseId },
-            { ...this.getPreSets(this.getUserGroupsInCourseCacheKey(courseId, user)), shape: GROUPS_SHAPE },
+            {
+                ...this.getPreSets(this.getUserGroupsInCourseCacheKey(courseId, user)),
+                shape: GROUPS_SHAPE,
+                standIn: () => this.findAmongAll(site, courseId, user),
+            },
         );
 
         return this.withReadableNames(groups);
@@ -194,6 +198,17 @@ export class CoreGroupsProvider {
         await (this.canReadAllAtOnce(site)
             ? this.invalidateUserGroupsInCourse(0, site.getId())
             : site.invalidateWsCacheForKeyStartingWith(CoreGroupsProvider.USER_GROUPS_CACHE_KEY));
+    }
+
+    /** The groups of one course out of those of all, if these name their courses. */
+    private findAmongAll(site: CoreSite, courseId: number, userId: number): Promise<{ groups: CoreGroup[] } | undefined> {
+        const allKey = this.getUserGroupsInCourseCacheKey(0, userId);
+
+        return site.findStored(allKey, `"courseid":${courseId}`, (answer: { groups: CoreGroup[] }, cacheKey) => {
+            const groups = answer.groups.filter(({ courseid }) => courseid === courseId);
+
+            return cacheKey === allKey && groups.length ? { groups } : undefined;
+        });
     }
 
     private canReadAllAtOnce(site: CoreSite): boolean {
