@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { TestStackModule } from '@testing/stack';
 
@@ -106,6 +107,37 @@ describe('On a slow connection', () => {
         late.resolve(older);
         await loads[1];
         expect(subjects()).toEqual(newest.notifications.map(({ subject }) => subject));
+    });
+
+    it('marking all as read says that it failed, and can be tried again', async () => {
+        const unread = 30;
+        for (let created = 1; created <= unread; created++) {
+            site.control.notify('student', { subject: `${created}`, created });
+        }
+        const page = (await openList(0)).page as unknown as {
+            notifications(): AddonNotificationsRecord[];
+            canMarkAllNotificationsAsRead(): boolean;
+            loadingMarkAllNotificationsAsRead(): boolean;
+            markAllNotificationsAsRead(): Promise<void>;
+            refreshNotifications(): Promise<void>;
+        };
+        const areNew = () => page.notifications().some(({ read }) => !read);
+        await vi.waitUntil(() => page.canMarkAllNotificationsAsRead() && !page.loadingMarkAllNotificationsAsRead());
+
+        site.control.fail('error500', 'core_message_mark_all_notifications_as_read', 1);
+        await page.markAllNotificationsAsRead();
+        expect((await TestBed.inject(TestOverlays).nextAlert()).isOpen).toBe(true);
+        expect([areNew(), page.canMarkAllNotificationsAsRead()]).toEqual([true, true]);
+
+        // A site that does not tell how many are left may have some.
+        site.control.fail('error500', 'message_popup_get_unread_popup_notification_count');
+        await page.refreshNotifications();
+        await (page as unknown as { marking: Promise<void> }).marking;
+        expect(page.canMarkAllNotificationsAsRead()).toBe(true);
+
+        site.control.behave();
+        await page.markAllNotificationsAsRead();
+        expect([areNew(), page.canMarkAllNotificationsAsRead()]).toEqual([false, false]);
     });
 
     it('an answer from before a change does not put the switch back', async () => {

@@ -225,7 +225,7 @@ export class AddonNotificationsProvider {
     async markAllNotificationsAsRead(): Promise<unknown> {
         const site = await this.sites.getSite();
 
-        return site.write(MARK_ALL_READ, { useridto: site.getUserId() });
+        return site.write<boolean>(MARK_ALL_READ, { useridto: site.getUserId() }, { typeExpected: 'boolean' });
     }
 
     /** Enters into the stored list that the site was told so, for whoever looks at it without a connection. */

@@ -149,12 +149,17 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
 
     async markAllNotificationsAsRead(): Promise<void> {
         this.loadingMarkAllNotificationsAsRead.set(true);
-        await this.utils.ignoreErrors(this.notificationsProvider.markAllNotificationsAsRead());
-        this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
-        this.notificationsLoaded.set(false);
-        await this.refreshNotifications();
-        // Until then nobody knows whether any is left to mark.
-        await this.marking;
+        try {
+            // When its answer gets lost, the site has marked them all the same.
+            const tell = () => this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
+            await this.notificationsProvider.markAllNotificationsAsRead().finally(tell);
+            this.notificationsLoaded.set(false);
+            await this.refreshNotifications();
+            // Until then nobody knows whether any is left to mark.
+            await this.marking;
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        }
         this.loadingMarkAllNotificationsAsRead.set(false);
     }
 
@@ -204,9 +209,11 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         this.loadingMarkAllNotificationsAsRead.set(true);
         const unread = await this.utils.ignoreErrors(
             this.notificationsProvider.getUnreadNotificationsCount(undefined, this.siteId),
-            0,
         );
-        this.canMarkAllNotificationsAsRead.set(Number.parseInt(String(unread), 10) > 0);
+        // A site that does not tell may still have some.
+        if (unread !== undefined) {
+            this.canMarkAllNotificationsAsRead.set(Number.parseInt(String(unread), 10) > 0);
+        }
         this.loadingMarkAllNotificationsAsRead.set(false);
     }
 
