@@ -22,6 +22,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseSection } from '@core/course/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -127,17 +128,20 @@ describe('What was downloaded opens without a network', () => {
         },
     );
 
-    it.each<[string, (error: CoreWSError) => void]>([
+    it.each<[string, boolean, (error: CoreWSError) => void]>([
         [
             'Why there are tides',
+            false,
             (error) => vi.spyOn(TestBed.inject(AddonModPageProvider).records, 'get').mockRejectedValue(error),
         ],
         [
             'Birds, once a day',
+            true,
             (error) => vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview').mockRejectedValue(error),
         ],
         [
             'Into the harbour at night',
+            true,
             (error) => {
                 const lessons = TestBed.inject(AddonModLessonProvider);
                 const read = lessons.getAccessInformation.bind(lessons);
@@ -148,6 +152,7 @@ describe('What was downloaded opens without a network', () => {
         ],
         [
             'Safe on the shore',
+            true,
             (error) => {
                 const scorms = TestBed.inject(AddonModScormProvider);
                 const read = scorms.getScormUserDataOnline.bind(scorms);
@@ -157,13 +162,47 @@ describe('What was downloaded opens without a network', () => {
                 );
             },
         ],
-    ])('%s, without what the site refuses, but it does not count when a request got lost', async (name, failWith) => {
-        const lost = CoreWSError.notReached('Lost');
-        failWith(lost);
-        await expect(prefetch(name)).rejects.toBe(lost);
-        vi.restoreAllMocks();
-        failWith(CoreWSError.refused('Not for you'));
-        await expect(prefetch(name)).resolves.toMatchObject({ name });
+    ])(
+        '%s, without what the site refuses, but it does not count when a request got lost',
+        async (name, isOldAttempt, failWith) => {
+            const lost = CoreWSError.notReached('Lost');
+            failWith(lost);
+            await expect(prefetch(name)).rejects.toBe(lost);
+            vi.restoreAllMocks();
+            failWith(CoreWSError.refused('Not for you'));
+            await expect(prefetch(name)).resolves.toMatchObject({ name });
+            vi.restoreAllMocks();
+            // The site breaks down over it, each time anew.
+            failWith(new CoreWSError({ exception: 'TypeError', message: 'Broken' }));
+            const outcome = prefetch(name).then(
+                () => 'there',
+                () => 'missing',
+            );
+            expect(await outcome).toBe(isOldAttempt ? 'there' : 'missing');
+        },
+    );
+
+    it('a quiz with an old attempt that the site cannot show, but not one whose review got lost', async () => {
+        const review = 'mod_quiz_get_attempt_review';
+        tests.site.control.fail('cut', review);
+        await expect(prefetch('Birds, once a day')).rejects.toBeDefined();
+        tests.site.control.behave();
+        tests.site.control.fail('error500', review);
+        await prefetch('Birds, once a day');
+        expect(tests.site.control.calls()).toContain(review);
+    });
+
+    it('a section of a site that has no function for what some of its activities are', async () => {
+        ['mod_lesson_get_lessons_by_courses', 'mod_page_get_pages_by_courses'].forEach((name) =>
+            tests.site.control.allow(name, false),
+        );
+        await TestBed.inject(CoreSitesProvider).updateSiteInfo(tests.siteId);
+        const page = await tests.getModule('Why there are tides');
+        const modules = [page, await tests.getModule('Into the harbour at night')];
+        const section = { id: -1, name: '', modules } as CoreCourseSection;
+        await TestBed.inject(CoreCourseHelperProvider).prefetchSection(section, page.course!);
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        expect(await delegate.getModuleStatus(page, page.course!)).toBe('downloaded');
     });
 
     it('a page with a picture that is gone, by itself and without a warning', async () => {

@@ -225,18 +225,20 @@ export class CoreWSProvider {
             response = await receive(request, this.getRequestTimeout());
             preSets.noteDate?.(response.headers.get('Date'), sentAt);
         } catch (error) {
-            if (error instanceof HttpErrorResponse && error.status === 429) {
+            // There is none where nothing came in time.
+            const { status } = error as HttpErrorResponse;
+            if (status === 429) {
                 return this.throttle.holdUntilTold(
                     (since) => this.performPost<T>(method, url, data, preSets, since),
-                    error,
+                    error as HttpErrorResponse,
                     heldSince,
                 );
             }
             this.logger.warn(`Calling ${method} failed`, describeError(error));
-            if (error instanceof HttpErrorResponse && (await this.http.isContentRefused(error.status, preSets.siteUrl))) {
+            if (await this.http.isContentRefused(status, preSets.siteUrl)) {
                 throw CoreWSError.refused(this.translate.instant('core.errorinvalidresponse'));
             }
-            throw this.notReached('core.serverconnection');
+            throw Object.assign(this.notReached('core.serverconnection'), { http_status: status });
         }
 
         try {

@@ -26,6 +26,8 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
     backtrace?: string;
     available?: number;
     filename?: string;
+    /** The status with which the site answered, if it gave no data. */
+    http_status?: number;
     /** Whether the app leads the user to what there is to do about it, so that no dialog needs to tell of it. */
     isTreated?: boolean;
 

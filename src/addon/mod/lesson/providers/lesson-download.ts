@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
-import { unlessRefused } from '@core/course/downloads/lost-requests';
+import { unlessUnreadable } from '@core/course/downloads/lost-requests';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -169,7 +169,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
     /** What learners have answered. Some sites do not let them see it. */
     private async downloadOwnRetakes(id: number, count: number, options: CoreCourseDownloadOptions): Promise<void> {
         const retakes = Array.from({ length: count }, (_, number) => number);
-        await inParts(retakes, (number) => unlessRefused(this.lessons.getUserRetake(id, number, options)));
+        await inParts(retakes, (number) => unlessUnreadable(this.lessons.getUserRetake(id, number, options)));
     }
 
     private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { unlessRefused } from '@core/course/downloads/lost-requests';
+import { unlessUnreadable } from '@core/course/downloads/lost-requests';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreFilepoolTexts } from '@providers/filepool/texts';
@@ -91,7 +91,7 @@ export class AddonModQuizAttemptDownload {
 
     private async readReview({ id, layout }: AddonModQuizAttemptWSData, options: Options): Promise<AddonModQuizQuestionWSData[]> {
         // Not every attempt may be looked at.
-        const read = (page: number) => unlessRefused(this.quizzes.getAttemptReview(id, { ...options, page }));
+        const read = (page: number) => unlessUnreadable(this.quizzes.getAttemptReview(id, { ...options, page }));
         const [all] = await Promise.all([read(-1), ...this.quizzes.getPagesFromLayout(layout).map(read)]);
 
         return all?.questions ?? [];

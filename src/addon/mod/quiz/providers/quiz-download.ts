@@ -146,14 +146,13 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             isStarted && this.utils.ignoreErrors(this.packages.updatePackageDownloadTime(siteId, this.component, cmId)),
             this.readResult(quiz, options),
         ]);
-        const [files] = await Promise.all([
-            this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
-            inParts(
-                attempts.filter((attempt) => isPlayable || attempt !== open),
-                (attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options),
-                ATTEMPTS_AT_ONCE,
-            ),
-        ]);
+        // Calls that are made together fail together, and there may be an old attempt that the site cannot show.
+        const files = await this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options);
+        await inParts(
+            attempts.filter((attempt) => isPlayable || attempt !== open),
+            (attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options),
+            ATTEMPTS_AT_ONCE,
+        );
         if (!isUpdate) {
             // Who opens the quiz now would be told to synchronise it first.
             await this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));

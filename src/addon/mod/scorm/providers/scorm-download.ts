@@ -1,7 +1,7 @@
 import { inject, Service, signal } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { unlessRefused } from '@core/course/downloads/lost-requests';
+import { unlessUnreadable } from '@core/course/downloads/lost-requests';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
@@ -139,7 +139,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         await Promise.all([
             // With what a new one begins stands there too, if there is none yet.
             this.scorms.getScormUserDataOnline(scormId, count, options),
-            inParts(earlier, (attempt) => unlessRefused(this.scorms.getScormUserDataOnline(scormId, attempt, options))),
+            inParts(earlier, (attempt) => unlessUnreadable(this.scorms.getScormUserDataOnline(scormId, attempt, options))),
         ]);
     }
 
