@@ -46,8 +46,11 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
     component: string;
     extra?: string;
     onProgress?: CoreFilepoolPackageProgressListener;
-    /** Has to be done with the files, once they are there, before the package counts as downloaded. If it fails, it does not. */
-    getReady?(): Promise<unknown>;
+    /**
+     * Has to be done with the files, once they are there, before the package counts as downloaded. If it fails, or gives false, it does
+     * not.
+     */
+    getReady?(): Promise<boolean>;
 }
 
 /** Downloads whole lists of files, and keeps the status of those that are packages. */
@@ -175,7 +178,11 @@ export class CoreFilepoolLists {
                     });
                 }),
             );
-            await list.getReady?.();
+            if ((await list.getReady?.()) === false) {
+                await this.packages.setPackagePreviousStatus(siteId, component, componentId);
+
+                return;
+            }
         } catch (error) {
             await this.packages.setPackagePreviousStatus(siteId, component, componentId);
             throw error;

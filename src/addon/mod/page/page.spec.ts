@@ -7,6 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolIdentity } from '@providers/filepool/identity';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
@@ -111,6 +112,22 @@ describe('Pages', () => {
         expect(await getStatus()).toBe('downloaded');
         const files = TestBed.inject(CoreFilepoolFiles);
         expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: drawn })).toBe('downloaded');
+    });
+
+    it('count as downloaded only with the films that they show from elsewhere', async () => {
+        const [{ fileurl }] = (await tests.getModule('A film')).contents!;
+        const { control } = tests.site;
+        control.changeModule(control.findModule(NAME), { content: `<video src="${fileurl}"></video>` });
+        const module = await tests.getModule(NAME);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const packages = TestBed.inject(CoreFilepoolPackages);
+        const getStatus = () => packages.getPackageStatus(tests.siteId, AddonModPageProvider.COMPONENT, module.id);
+        await downloads.downloadModule(module, module.course!, undefined, tests.siteId, true);
+        expect(await getStatus()).toBe('not_downloaded');
+        await downloads.prefetchModule(module, module.course!);
+        expect(await getStatus()).toBe('downloaded');
+        const files = TestBed.inject(CoreFilepoolFiles);
+        expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: fileurl! })).toBe('downloaded');
     });
 
     it('show what a teacher has changed when they are refreshed', async () => {

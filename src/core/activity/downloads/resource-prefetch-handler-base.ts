@@ -129,10 +129,12 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         const prepare = () =>
             dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId);
         const getReady = async () => {
-            await this.downloadMore(module, siteId, isUnasked);
+            const isWhole = await this.downloadMore(module, siteId, isUnasked);
             if (!isUnasked) {
                 await prepare();
             }
+
+            return isWhole;
         };
         await Promise.all([
             dirPath && fileLists.downloadOrPrefetchFiles({ ...owner, files: introFiles }),
@@ -148,8 +150,12 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         }
     }
 
-    /** Gets what else the resource shows, once its files are there. If it fails, the resource does not count as downloaded. */
-    protected async downloadMore(_module: CoreCourseModuleData, _siteId: string, _isUnasked: boolean): Promise<void> {
+    /**
+     * Gets what else the resource shows, once its files are there, and gives whether that is all. If not, or if it fails, the resource
+     * does not count as downloaded.
+     */
+    protected async downloadMore(_module: CoreCourseModuleData, _siteId: string, _isUnasked: boolean): Promise<boolean> {
         // Most have no more.
+        return true;
     }
 }

@@ -9,7 +9,11 @@ import { CoreCourseResourceDownload } from './resource-download';
 export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload {
     private readonly texts = inject(CoreCourseTextFiles);
 
-    protected override downloadMore({ id, contents }: CoreCourseModuleData, siteId: string, isUnasked: boolean): Promise<void> {
+    protected override downloadMore(
+        { id, contents }: CoreCourseModuleData,
+        siteId: string,
+        isUnasked: boolean,
+    ): Promise<boolean> {
         return this.texts.downloadEmbedded(contents, { siteId, component: this.component, moduleId: id }, isUnasked);
     }
 

@@ -51,13 +51,13 @@ export class CoreCourseTextFiles {
      * Downloads what texts among these files show from elsewhere: pictures and the like, and packages, if those are so small that nobody
      * has to be asked.
      *
-     * @param isUnasked Whether films and sounds wait until somebody plays them.
+     * @param isUnasked Whether films and sounds wait until somebody plays them. Then this gives whether there were none.
      */
     async downloadEmbedded(
         contents: CoreCourseModuleContent[] = [],
         owner: CoreCourseTextFileOwner,
         isUnasked = false,
-    ): Promise<void> {
+    ): Promise<boolean> {
         const { siteId, component, moduleId } = owner;
         const urls = new Set<string>();
         const media = new Map<string, CoreWSExternalFile>();
@@ -80,18 +80,18 @@ export class CoreCourseTextFiles {
         );
         const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
         const shown = [...media.values()];
+        const wanted = isUnasked
+            ? await this.filepool.chooseUnasked({ siteId, component, componentId: moduleId }, shown, true)
+            : new Set(shown);
         await this.fileLists.downloadOrPrefetchFiles({
             siteId,
-            files: [
-                ...(isUnasked
-                    ? await this.filepool.chooseUnasked({ siteId, component, componentId: moduleId }, shown, true)
-                    : shown),
-                ...small.map(({ fileurl }) => ({ fileurl })),
-            ],
+            files: [...wanted, ...small.map(({ fileurl }) => ({ fileurl }))],
             prefetch: true,
             component,
             componentId: moduleId,
         });
+
+        return wanted.size === shown.length;
     }
 
     private async readText(url: string, owner: CoreCourseTextFileOwner, timemodified?: number): Promise<string> {
