@@ -314,4 +314,25 @@ describe('The main screen of an activity', () => {
         await screen.downloadIfNeeded(true);
         expect(readContents).toHaveBeenCalledOnce();
     });
+
+    it('downloads what has changed once behind the old copy, also if a film is still missing then', async () => {
+        const page = TestBed.createComponent(PageComponent);
+        page.componentRef.setInput('module', module);
+        page.componentRef.setInput('courseId', COURSE);
+        page.detectChanges();
+        const screen = page.componentInstance;
+        await vi.waitUntil(() => screen.loaded());
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        vi.spyOn(delegate, 'getModuleStatus').mockResolvedValue(OUTDATED);
+        vi.spyOn(await TestBed.inject(CoreSitesProvider).getSite(siteId), 'outlasts').mockResolvedValue(true);
+        const download = vi.spyOn(delegate, 'downloadModule').mockResolvedValue(undefined);
+        const announced = vi.fn();
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LATE_ANSWER, announced, siteId);
+        await screen.downloadIfNeeded();
+        await vi.waitUntil(() => announced.mock.calls.length);
+        await screen.downloadIfNeeded();
+        expect(download).toHaveBeenCalledOnce();
+        await screen.downloadIfNeeded();
+        expect(download).toHaveBeenCalledTimes(2);
+    });
 });

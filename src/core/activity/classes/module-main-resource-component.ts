@@ -22,6 +22,8 @@ export interface CoreCourseResourceDownloadResult {
 @Directive()
 export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseModuleScreen {
     private readonly filepool = inject(CoreFilepoolFiles);
+    /** Whether the screen is read anew because a download behind it has ended. */
+    private hasJustCome = false;
 
     /**
      * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. Films
@@ -44,7 +46,10 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
             await this.utils.ignoreErrors(this.checkStatus(module));
         }
         const status = this.currentStatus;
-        if (status !== CoreConstants.DOWNLOADED) {
+        const hasJustCome = this.hasJustCome;
+        this.hasJustCome = false;
+        // Films that only come when somebody wants them may still be missing, and would have it downloaded again and again.
+        if (status !== CoreConstants.DOWNLOADED && !hasJustCome) {
             const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId, true);
             try {
                 contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
@@ -102,6 +107,7 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
     }
 
     private announceDownload(componentId: number): void {
+        this.hasJustCome = true;
         this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component: this.component, componentId }, this.siteId);
     }
 

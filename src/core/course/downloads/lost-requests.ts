@@ -30,7 +30,10 @@ async function unless<T>(reading: Promise<T>, isExpected: (error: unknown) => bo
     }
 }
 
-/** Whether the site got the request, and broke down over it: with an error page, or with an exception that has no code. */
+/**
+ * Whether the site got the request, and broke down over it: with an error page, or with an exception that has no code. One that is only busy
+ * answers 502 and the like.
+ */
 function isSiteFailure({ errorcode, exception, http_status: status = 0 }: CoreWSError): boolean {
-    return status >= 500 || (!!exception && !errorcode);
+    return status === 500 || (!!exception && !errorcode);
 }
