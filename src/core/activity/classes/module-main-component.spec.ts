@@ -284,13 +284,18 @@ describe('The main screen of an activity', () => {
         expect(load).toHaveBeenCalledTimes(3);
     });
 
-    it('follows how far it is downloaded, and downloads what it needs', async () => {
+    async function openPage(): Promise<PageComponent> {
         const page = TestBed.createComponent(PageComponent);
         page.componentRef.setInput('module', module);
         page.componentRef.setInput('courseId', COURSE);
         page.detectChanges();
-        const screen = page.componentInstance;
-        await vi.waitUntil(() => screen.loaded());
+        await vi.waitUntil(() => page.componentInstance.loaded());
+
+        return page.componentInstance;
+    }
+
+    it('follows how far it is downloaded, and downloads what it needs', async () => {
+        const screen = await openPage();
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const getStatus = vi.spyOn(delegate, 'getModuleStatus').mockResolvedValue(NOT_DOWNLOADED);
         const download = vi.spyOn(delegate, 'downloadModule').mockRejectedValueOnce(new Error('Full'));
@@ -316,12 +321,7 @@ describe('The main screen of an activity', () => {
     });
 
     it('downloads what has changed once behind the old copy, also if a film is still missing then', async () => {
-        const page = TestBed.createComponent(PageComponent);
-        page.componentRef.setInput('module', module);
-        page.componentRef.setInput('courseId', COURSE);
-        page.detectChanges();
-        const screen = page.componentInstance;
-        await vi.waitUntil(() => screen.loaded());
+        const screen = await openPage();
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         vi.spyOn(delegate, 'getModuleStatus').mockResolvedValue(OUTDATED);
         vi.spyOn(await TestBed.inject(CoreSitesProvider).getSite(siteId), 'outlasts').mockResolvedValue(true);
