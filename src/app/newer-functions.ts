@@ -1,5 +1,8 @@
 // What the oldest browsers that the app is built for do not have yet: iPhones got it with iOS 17.4 and 18. It runs before all else, but
 // only in the page, so workers must do without.
+//
+// It stays when no browser needs it any more: that `polyfills` in `angular.json` names a file ending in `.ts` is what makes the build write
+// each `await` so that `singletons/async-context.ts` can follow it.
 
 function groupBy<Key, Value>(items: Iterable<Value>, getKey: (item: Value, index: number) => Key): Map<Key, Value[]> {
     const groups = new Map<Key, Value[]>();

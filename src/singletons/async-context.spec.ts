@@ -1,6 +1,12 @@
 import { AsyncVariable } from './async-context';
 
 describe('AsyncVariable', () => {
+    it('can follow each await, since the build writes it in the older way', () => {
+        const reason =
+            'native async functions lose what holds at each await: "polyfills" in angular.json has to name a file ending in .ts';
+        expect((async () => {}).constructor, reason).toBe(Function);
+    });
+
     it('holds for all that a function does, also after it has waited, and for nothing else', async () => {
         const [outer, inner] = [new AsyncVariable<string>(), new AsyncVariable<string>()];
         const seen: unknown[] = [];

@@ -34,7 +34,8 @@ export function keepContext<Args extends unknown[], Result>(callback: (...args: 
     return (...args) => runIn(frame, () => callback(...args));
 }
 
-// The build turns each `await` of the app into a call of this. So it follows a function through all its waits.
+// The build turns each `await` of the app into a call of this, so it follows a function through all its waits. That hangs by a thread: the
+// build does so only while `polyfills` in `angular.json` names a file that ends in `.ts`. A native `await` would pass this by.
 const { then } = Promise.prototype;
 const keep = <Callback>(callback: Callback): Callback =>
     typeof callback === 'function' ? (keepContext(callback as never) as Callback) : callback;
