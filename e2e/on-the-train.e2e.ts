@@ -1,5 +1,5 @@
 import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
-import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import type { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreFilepoolStore } from '@providers/filepool/store';
 import type { CoreSitesProvider } from '@providers/sites';
@@ -62,7 +62,7 @@ test('a large course that was never opened is downloaded from the list, opens wh
         const modules = courses.getSectionsModules(await courses.getSections(courseId));
         const shown = await delegate.getModulesDownloadedSize(modules, courseId);
         const total = await filepool.getTotalSize(siteId);
-        await findService<CoreCourseHelperProvider>('deleteCourseFiles').deleteCourseFiles(courseId);
+        await findService<CoreCourseStoredData>('removeOfCourse').removeOfCourse(courseId, getSiteId());
 
         return { freed: total - (await filepool.getTotalSize(siteId)), shown };
     }, COURSE);

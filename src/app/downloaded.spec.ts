@@ -21,7 +21,7 @@ import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper-for-scripts';
 import type { CoreCourseSection } from '@core/course/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { CoreEventsProvider } from '@providers/events';

@@ -10,7 +10,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseProvider } from './providers/course';
 import { CoreCourseFormatDelegate } from './providers/format-delegate';
-import { CoreCourseHelperProvider } from './providers/course-helper';
+import { CoreCourseHelperProvider } from './providers/course-helper-for-scripts';
 import { CoreCourseLogCronHandler } from './providers/log-cron-handler';
 import { CoreCourseLogHelperProvider } from './providers/log-helper';
 import { CoreCourseModuleDelegate } from './providers/module-delegate';

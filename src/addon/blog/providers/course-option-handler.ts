@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsHandler, CoreCourseOptionsHandlerData } from '@core/course/providers/options-delegate';
 import { CoreCourseAccess } from '@core/course/providers/records';
 import { CoreCoursesAnyCourse, CoreCoursesOptions } from '@core/courses/providers/records';
@@ -17,7 +16,6 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
     readonly priority = 100;
 
     private readonly blog = inject(AddonBlogProvider);
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly fileLists = inject(CoreFilepoolLists);
     private readonly sites = inject(CoreSitesProvider);
@@ -28,7 +26,7 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
 
     /** Only courses with a block that leads to their blog have one. */
     async isEnabledForCourse(courseId: number, _access: CoreCourseAccess, navOptions?: CoreCoursesOptions): Promise<boolean> {
-        return (await this.courseHelper.hasABlockNamed(courseId, 'blog_menu')) && (navOptions?.blogs ?? true);
+        return (await this.courseProvider.hasABlockNamed(courseId, 'blog_menu')) && (navOptions?.blogs ?? true);
     }
 
     invalidateEnabledForCourse(courseId: number): Promise<void> {

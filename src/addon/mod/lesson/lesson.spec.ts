@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper-for-scripts';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
@@ -830,7 +831,7 @@ describe('Lessons', () => {
         ['report.php?id=ID', { modParams: { action: 'report' } }],
     ] as const)('are opened by links: %s', async (address, target) => {
         const id = tests.site.control.findModule(NIGHT);
-        const open = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'goToModule').mockResolvedValue();
+        const open = vi.spyOn(TestBed.inject(CoreCourseNavigation), 'navigateToModule').mockResolvedValue();
         const url = `${tests.site.url}/mod/lesson/${address.replace('ID', String(id))}`;
         const [{ action }] = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(url);
         action(tests.siteId);

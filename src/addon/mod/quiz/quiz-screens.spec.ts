@@ -5,7 +5,7 @@ import { AddonQtypeEssayFiles } from '@addon/qtype/classes/essay-files';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -703,7 +703,7 @@ describe('The screens of quizzes', () => {
 
     it('open where links and notifications lead', async () => {
         const openReview = vi.spyOn(TestBed.inject(AddonModQuizHelperProvider), 'handleReviewLink').mockResolvedValue();
-        const openModule = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'goToModule').mockResolvedValue();
+        const openModule = vi.spyOn(TestBed.inject(CoreCourseNavigation), 'navigateToModule').mockResolvedValue();
         const { url } = tests.site;
 
         const actions = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(

@@ -2,7 +2,7 @@ import { inject, NgModule, Service } from '@angular/core';
 
 import { CoreContentLinksModuleGradeHandler } from '@core/contentlinks/classes/module-grade-handler';
 import { registerActivity } from '@core/activity/classes/register-activity';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CorePages } from '@navigation/pages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -26,13 +26,7 @@ export class AddonModScormGradeLinkHandler extends CoreContentLinksModuleGradeHa
     override readonly name = 'AddonModScormGradeLinkHandler';
 
     constructor() {
-        super(
-            inject(CoreCourseHelperProvider),
-            inject(CoreDomUtilsProvider),
-            inject(CoreSitesProvider),
-            'AddonModScorm',
-            'scorm',
-        );
+        super(inject(CoreCourseNavigation), inject(CoreDomUtilsProvider), inject(CoreSitesProvider), 'AddonModScorm', 'scorm');
     }
 }
 

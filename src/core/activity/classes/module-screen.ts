@@ -18,7 +18,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseBlog } from '@core/course/providers/blog';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseContextMenus } from '@core/course/downloads/context-menu';
+import { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleMainComponent } from '@core/course/providers/module-handler';
@@ -70,7 +71,8 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
 
     protected readonly appProvider = inject(CoreAppProvider);
     protected readonly blogProvider = inject(CoreCourseBlog);
-    protected readonly courseHelper = inject(CoreCourseHelperProvider);
+    protected readonly contextMenus = inject(CoreCourseContextMenus);
+    protected readonly storedData = inject(CoreCourseStoredData);
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly courseSectionPage = inject(CORE_COURSE_PAGE, { optional: true });
     protected readonly domUtils = inject(CoreDomUtilsProvider);
@@ -236,7 +238,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         const module = this.module();
         // A load may outlast the screen, and the next account may be current by then.
         if (module && !this.isDestroyed) {
-            await this.courseHelper.fillContextMenu(this, module, this.courseId(), refresh, this.component);
+            await this.contextMenus.fill(this, module, this.courseId(), refresh, this.component);
         }
     }
 
@@ -245,7 +247,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     prefetch(done?: () => void): void {
         const module = this.module();
         if (module) {
-            void this.courseHelper.contextMenuPrefetch(this, module, this.courseId(), done);
+            void this.contextMenus.prefetch(this, module, this.courseId(), done);
         }
     }
 
@@ -254,7 +256,7 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         if (this.prefetchStatus() === CoreConstants.DOWNLOADING) {
             void this.domUtils.showAlert(undefined, this.translate.instant('core.course.cannotdeletewhiledownloading'));
         } else if (module) {
-            void this.courseHelper.confirmAndRemoveFiles(module, this.courseId(), done);
+            void this.storedData.confirmAndRemove(module, this.courseId(), done);
         }
     }
 

@@ -10,7 +10,7 @@ import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseModulePrefetchHandler } from '@core/course/downloads/module-prefetch-handler';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleHandlerData, CoreCourseModuleMainComponentType } from '@core/course/providers/module-handler';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -152,7 +152,7 @@ class ActivityHandler extends CoreCourseModuleHandlerBase {
 
 class ActivityLinkHandler extends CoreContentLinksModuleIndexHandler {
     constructor(private readonly activity: CoreCourseActivityType) {
-        super(inject(CoreCourseHelperProvider), activity.name, activity.type, activity.links.instanceIdParam);
+        super(inject(CoreCourseNavigation), activity.name, activity.type, activity.links.instanceIdParam);
         this.name = `${activity.name}LinkHandler`;
         this.useModNameToGetModule = !!activity.links.useModNameToGetModule;
     }

@@ -1,5 +1,5 @@
 import type { NavController } from '@navigation/nav-controller';
-import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseNavigation } from '@core/course/opening/navigation';
 import type { CoreSitesProvider } from '@providers/sites';
 import type { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -16,7 +16,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
 
     /** @param addon Name of the activity's handler in the module delegate, such as "AddonModQuiz". */
     constructor(
-        protected readonly courseHelper: CoreCourseHelperProvider,
+        protected readonly courseNavigation: CoreCourseNavigation,
         protected readonly domUtils: CoreDomUtilsProvider,
         protected readonly sitesProvider: CoreSitesProvider,
         readonly addon: string,
@@ -60,7 +60,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
             const userId = Number(params['userid']);
             if (!params['userid'] || userId === site.getUserId()) {
                 const modName = this.useModNameToGetModule ? this.modName : undefined;
-                void this.courseHelper.goToModule(parseInt(params['id'], 10), { siteId, courseId, modName, navCtrl });
+                void this.courseNavigation.navigateToModule(parseInt(params['id'], 10), { siteId, courseId, modName, navCtrl });
             } else if (this.canReview) {
                 void this.goToReview(url, params, courseId, siteId, navCtrl);
             } else {

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -27,15 +27,15 @@ class ReviewHandler extends CoreContentLinksModuleGradeHandler {
 }
 
 describe('The links to activities', () => {
-    const goToModule = vi.fn().mockResolvedValue(undefined);
-    const goToInstance = vi.fn().mockResolvedValue(undefined);
+    const navigateToModule = vi.fn().mockResolvedValue(undefined);
+    const navigateToModuleByInstance = vi.fn().mockResolvedValue(undefined);
     const openInBrowserWithAutoLogin = vi.fn().mockResolvedValue(undefined);
-    let courseHelper: CoreCourseHelperProvider;
+    let courseNavigation: CoreCourseNavigation;
 
     beforeEach(() => {
         vi.clearAllMocks();
         TestBed.configureTestingModule({ providers: [provideTesting()] });
-        courseHelper = { goToModule, goToInstance } as unknown as CoreCourseHelperProvider;
+        courseNavigation = { navigateToModule, navigateToModuleByInstance } as unknown as CoreCourseNavigation;
     });
 
     const run = async (handler: CoreContentLinksHandlerBase, url: string, courseId?: number) => {
@@ -52,21 +52,21 @@ describe('The links to activities', () => {
         ['/mod/forum/viewXphp?id=12', false],
         ['/mod/forum/index.php?id=12', false],
     ])('%s is for the forum: %s', (path, expected) => {
-        const handler = new CoreContentLinksModuleIndexHandler(courseHelper, 'AddonModForum', 'forum', 'f');
+        const handler = new CoreContentLinksModuleIndexHandler(courseNavigation, 'AddonModForum', 'forum', 'f');
         expect(handler.handles(site + path)).toBe(expected);
         expect(handler.getSiteUrl(site + path)).toBe(expected ? site : undefined);
         expect(new CoreContentLinksHandlerBase().handles(site + path)).toBe(false);
     });
 
     it('open the activity by either of its ids, in the course that is known best', async () => {
-        const handler = new CoreContentLinksModuleIndexHandler(courseHelper, 'AddonModForum', 'forum', 'f');
+        const handler = new CoreContentLinksModuleIndexHandler(courseNavigation, 'AddonModForum', 'forum', 'f');
         expect(handler.featureName).toBe('CoreCourseModuleDelegate_AddonModForum');
         await run(handler, `${site}/mod/forum/view.php?id=12&cid=4`);
-        expect(goToModule).toHaveBeenLastCalledWith(12, { siteId: 's', courseId: 4, navCtrl: nav });
+        expect(navigateToModule).toHaveBeenLastCalledWith(12, { siteId: 's', courseId: 4, navCtrl: nav });
         await run(handler, `${site}/mod/forum/view.php?id=12&cid=4&courseid=5`, 6);
-        expect(goToModule.mock.lastCall![1].courseId).toBe(6);
+        expect(navigateToModule.mock.lastCall![1].courseId).toBe(6);
         await run(handler, `${site}/mod/forum/view.php?f=3&id=12`);
-        expect(goToInstance).toHaveBeenLastCalledWith(3, 'forum', {
+        expect(navigateToModuleByInstance).toHaveBeenLastCalledWith(3, 'forum', {
             siteId: 's',
             useModNameToGetModule: false,
             navCtrl: nav,
@@ -93,18 +93,18 @@ describe('The links to activities', () => {
     it('open a grade where the user may see it', async () => {
         const sites = TestBed.inject(CoreSitesProvider);
         vi.spyOn(sites, 'getSite').mockResolvedValue({ getUserId: () => 7, openInBrowserWithAutoLogin } as never);
-        const args = [courseHelper, TestBed.inject(CoreDomUtilsProvider), sites, 'AddonModQuiz', 'quiz'] as const;
+        const args = [courseNavigation, TestBed.inject(CoreDomUtilsProvider), sites, 'AddonModQuiz', 'quiz'] as const;
         const handler = new CoreContentLinksModuleGradeHandler(...args);
         const review = new ReviewHandler(...args);
         const url = `${site}/mod/quiz/grade.php?id=5`;
 
         await run(handler, url);
         await run(handler, `${url}&userid=7`);
-        expect(goToModule).toHaveBeenCalledTimes(2);
+        expect(navigateToModule).toHaveBeenCalledTimes(2);
         await run(handler, `${url}&userid=8`);
         expect(openInBrowserWithAutoLogin).toHaveBeenCalledWith(`${url}&userid=8`);
         await run(review, `${url}&userid=8`);
         expect(review.reviewed).toHaveBeenCalled();
-        expect(goToModule).toHaveBeenCalledTimes(2);
+        expect(navigateToModule).toHaveBeenCalledTimes(2);
     });
 });

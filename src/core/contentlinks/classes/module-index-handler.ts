@@ -1,4 +1,4 @@
-import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseNavigation } from '@core/course/opening/navigation';
 
 import { CoreContentLinksAction } from '../providers/delegate';
 import { CoreContentLinksHandlerBase } from './base-handler';
@@ -14,7 +14,7 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
      * @param instanceIdParam The parameter that may hold the id of the activity in place of its course module's.
      */
     constructor(
-        protected readonly courseHelper: CoreCourseHelperProvider,
+        protected readonly courseNavigation: CoreCourseNavigation,
         readonly addon: string,
         readonly modName: string,
         protected readonly instanceIdParam?: string,
@@ -46,8 +46,11 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
                     const target = { siteId, courseId: course, modParams: pageParams, navCtrl };
 
                     return instanceId !== undefined && instanceId !== ''
-                        ? this.courseHelper.goToInstance(parseInt(instanceId, 10), modName, { ...target, useModNameToGetModule })
-                        : this.courseHelper.goToModule(parseInt(params['id'], 10), {
+                        ? this.courseNavigation.navigateToModuleByInstance(parseInt(instanceId, 10), modName, {
+                              ...target,
+                              useModNameToGetModule,
+                          })
+                        : this.courseNavigation.navigateToModule(parseInt(params['id'], 10), {
                               ...target,
                               modName: useModNameToGetModule ? modName : undefined,
                           });

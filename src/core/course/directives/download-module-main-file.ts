@@ -5,7 +5,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseMainFiles } from '../opening/main-file';
 import { CoreCourseModuleData } from '../providers/records';
 
 /** Templates may write numbers as text. */
@@ -24,7 +24,7 @@ export class CoreCourseDownloadModuleMainFileDirective {
     /** Those of the module by default. The first is the main file. */
     readonly files = input<CoreWSExternalFile[]>();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly mainFiles = inject(CoreCourseMainFiles);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -44,14 +44,15 @@ export class CoreCourseDownloadModuleMainFileDirective {
             const module =
                 this.module() ??
                 (await this.courseProvider.getModule(moduleId!, courseId, undefined, undefined, undefined, siteId));
-            await this.courseHelper.downloadModuleAndOpenFile(
+            await this.mainFiles.downloadAndOpen({
                 module,
-                courseId ?? module.course ?? 0,
-                this.component() ?? '',
-                this.componentId() ?? module.id,
-                this.files(),
+                courseId: courseId ?? module.course ?? 0,
+                component: this.component() ?? '',
+                componentId: this.componentId() ?? module.id,
+                // The module's own may be read anew on the way.
+                files: this.files() === module.contents ? undefined : this.files(),
                 siteId,
-            );
+            });
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
         } finally {

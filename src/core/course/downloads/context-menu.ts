@@ -46,7 +46,7 @@ export interface CoreCourseModulePrefetchInfo {
 /** How long a burst of changes of files is waited for, in milliseconds. */
 const SIZE_DELAY = 1000;
 
-/** Shows and changes in the context menus of activities how far those are downloaded, for `CoreCourseHelperProvider`. */
+/** Shows and changes in the context menus of activities how far those are downloaded. */
 @Service()
 export class CoreCourseContextMenus {
     private readonly domUtils = inject(CoreDomUtilsProvider);

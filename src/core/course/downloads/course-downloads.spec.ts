@@ -28,7 +28,7 @@ import courseTexts from '../lang/en.json';
 import { CoreCourseFormatComponent } from '../components/format/format';
 import { CoreCourseModuleComponent } from '../components/module/module';
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
 import { CoreCourseLastingDownload } from './lasting-download';
 import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
 import { CoreCourseOptionsDelegate } from '../providers/options-delegate';

@@ -41,7 +41,7 @@ export interface CoreCourseParts {
     menuHandlers: CoreCourseOptionsHandlerToDisplay[];
 }
 
-/** Downloads whole courses, for `CoreCourseHelperProvider`. */
+/** Downloads whole courses. */
 @Service()
 export class CoreCourseDownloads {
     private readonly lasting = inject(CoreCourseLastingDownload);
@@ -81,6 +81,7 @@ export class CoreCourseDownloads {
         }
     }
 
+    /** The download of a course that is under way, if any. */
     getRunning(courseId: number, siteId: string): Promise<void> | undefined {
         return this.courseDwnPromises.get(`${siteId}/${courseId}`);
     }
@@ -98,6 +99,7 @@ export class CoreCourseDownloads {
         return download;
     }
 
+    /** Asks, and downloads a course. The record follows how far that is. */
     async confirmAndPrefetch(
         data: CoreCoursePrefetchCourseData,
         course: CoreCoursesAnyCourse,
@@ -146,6 +148,7 @@ export class CoreCourseDownloads {
         await this.utils.allPromises(downloads);
     }
 
+    /** Asks, and downloads the courses. The record follows how far that is. */
     async prefetchSeveral(courses: CoreCoursesAnyCourse[], prefetch: CoreCoursePrefetchCoursesData): Promise<void> {
         Object.assign(prefetch, { icon: 'spinner', badge: '' });
         try {
@@ -165,10 +168,11 @@ export class CoreCourseDownloads {
         );
     }
 
+    /** Sets the icon for a list of courses: none for fewer than `minCourses`. */
     async initIcons(
         courses: CoreCoursesAnyCourse[] | undefined,
         prefetch: CoreCoursePrefetchCoursesData,
-        minCourses: number,
+        minCourses = 2,
     ): Promise<CoreCoursePrefetchCoursesData> {
         if (!courses || courses.length < minCourses) {
             prefetch.icon = '';

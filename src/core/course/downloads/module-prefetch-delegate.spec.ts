@@ -17,7 +17,7 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../providers/records';
 

@@ -36,7 +36,7 @@ export function getDownloadProgress(sections: CoreCourseSection[]): number | und
     return done ? done / total : undefined;
 }
 
-/** Downloads the sections of courses, and shows how far they are, for `CoreCourseHelperProvider`. */
+/** Downloads the sections of courses, and shows how far they are. */
 @Service()
 export class CoreCourseSectionDownloads {
     private readonly courseProvider = inject(CoreCourseProvider);

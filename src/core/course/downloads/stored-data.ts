@@ -10,7 +10,7 @@ import { CoreCourseDownloads } from './course-downloads';
 import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
 
-/** Removes what was downloaded of modules and courses, for `CoreCourseHelperProvider`. */
+/** Removes what was downloaded of modules and courses. */
 @Service()
 export class CoreCourseStoredData {
     private readonly courseDownloads = inject(CoreCourseDownloads);

@@ -15,7 +15,7 @@ import { provideTesting } from '@testing/providers';
 
 import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
 import { CoreCourseModuleContent, CoreCourseModuleData } from '../providers/records';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
@@ -48,10 +49,11 @@ const EMBEDDED_MARK = '#brelvomobile-embedded';
 
 const getFiles = ({ module, files }: CoreCourseModuleFiles): CoreWSExternalFile[] => files ?? module.contents ?? [];
 
-/** Opens the main files of modules, for `CoreCourseHelperProvider`. */
+/** Opens the main files of modules. */
 @Service()
 export class CoreCourseMainFiles {
     private readonly app = inject(CoreAppProvider);
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly fileLists = inject(CoreFilepoolLists);
@@ -66,7 +68,12 @@ export class CoreCourseMainFiles {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    async downloadAndOpen(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+    /** Opens the main file, downloaded first where needed. */
+    downloadAndOpen(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+        return this.browser.holdWindow(() => this.open(moduleFiles));
+    }
+
+    private async open(moduleFiles: CoreCourseModuleFiles): Promise<void> {
         if (!moduleFiles.files?.length) {
             const { module, courseId, siteId } = moduleFiles;
             await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId);

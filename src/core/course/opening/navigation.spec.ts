@@ -15,7 +15,8 @@ import { useTexts } from '@testing/texts';
 import { CoreCourseFormatTopicsHandler } from '../formats/topics/providers/handler';
 import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
-import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseNavigation } from './navigation';
+import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
 
 const COURSE = 2;
 
@@ -112,9 +113,12 @@ describe('Opening courses and modules', () => {
         const { cm } = (await demo.control.act('student', 'core_course_get_course_module', { cmid: module })) as {
             cm: { instance: number };
         };
-        await helper.goToInstance(cm.instance, 'page', { navCtrl, useModNameToGetModule: true });
+        await TestBed.inject(CoreCourseNavigation).navigateToModuleByInstance(cm.instance, 'page', {
+            navCtrl,
+            useModNameToGetModule: true,
+        });
         setOnline(false);
-        await helper.goToModule(module, { navCtrl });
+        await TestBed.inject(CoreCourseNavigation).navigateToModule(module, { navCtrl });
         expect(action.mock.calls.map(([, , opened, courseId]) => [opened.id, courseId])).toEqual(Array(2).fill([module, COURSE]));
     });
 

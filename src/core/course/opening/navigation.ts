@@ -30,18 +30,19 @@ export interface CoreCourseInstanceTarget extends Omit<CoreCourseModuleTarget, '
     useModNameToGetModule?: boolean;
 }
 
-/** Finds modules and opens them, for `CoreCourseHelperProvider`. */
+/** Finds modules and opens them. */
 @Service()
 export class CoreCourseNavigation {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseHelperProvider');
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseNavigation');
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly opening = inject(CoreCourseOpening);
     private readonly router = inject(CoreRouter);
     private readonly siteHome = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
 
+    /** Opens a module. Gives false for one that has nothing to open. */
     openModule(
         navCtrl: NavController,
         module: CoreCourseModuleData,
@@ -56,7 +57,11 @@ export class CoreCourseNavigation {
         return !!action;
     }
 
-    /** @param target May leave out what can be found out. */
+    /**
+     * Finds a module and opens it, in its account. Never fails: errors are shown.
+     *
+     * @param target May leave out what can be found out.
+     */
     async navigateToModule(moduleId: number, target: CoreCourseModuleTarget): Promise<void> {
         const siteId = target.siteId || this.sites.getCurrentSiteId();
         const modal = this.domUtils.showModalLoading();
@@ -74,8 +79,6 @@ export class CoreCourseNavigation {
                     return;
                 }
             }
-            this.logger.warn(`A module of type '${module.modname}' cannot be opened directly, so its course is opened.`);
-
             const pageParams = { course: { id: courseId }, module, sectionId, modParams };
             if (courseId === (await this.sites.getSiteHomeId(siteId))) {
                 if (!(await modal.orCancel(this.siteHome.isAvailable(siteId)))) {
@@ -94,6 +97,7 @@ export class CoreCourseNavigation {
         }
     }
 
+    /** The same by the module's id among the activities of its type. */
     async navigateToModuleByInstance(
         instanceId: number,
         modName: string,

@@ -43,6 +43,15 @@ export class CoreCourseOpening {
         }
     }
 
+    /** Opens a course that the user chose on a screen. Never fails: errors are shown. */
+    async showCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse): Promise<void> {
+        try {
+            await this.openCourse(navCtrl, course);
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        }
+    }
+
     async getAndOpenCourse(
         navCtrl: NavController | undefined,
         courseId: number,
@@ -60,6 +69,12 @@ export class CoreCourseOpening {
         }
     }
 
+    /**
+     * Opens the page of a course.
+     *
+     * @param navCtrl The stack to open it on; in the main menu without one, or for another account.
+     * @param params More for the page: `sectionId`, `sectionNumber`, `module`, `selectedTab`, `modParams`.
+     */
     async openCourse(
         navCtrl: NavController | undefined,
         course: CoreCoursesAnyCourse,

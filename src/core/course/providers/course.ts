@@ -338,6 +338,13 @@ export class CoreCourseProvider {
         return blocks;
     }
 
+    /** Whether a course has a block of this type. */
+    async hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
+        const blocks = await this.utils.ignoreErrors(this.getCourseBlocks(courseId, siteId), []);
+
+        return blocks.some((block) => block.name === name);
+    }
+
     async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
 

@@ -4,7 +4,7 @@ import { provideTesting } from '@testing/providers';
 import { TestStack, TestStackModule } from '@testing/stack';
 
 import { CoreCourseTagAreaComponent } from '../components/tag-area/tag-area';
-import { CoreCourseHelperProvider } from './course-helper';
+import { CoreCourseOpening } from '../opening/opening';
 import { CoreCourseModulesTagAreaHandler } from './modules-tag-area-handler';
 import { CoreCourseTagAreaHandler } from './tag-area-handler';
 
@@ -35,7 +35,7 @@ describe('Tag areas of courses', () => {
         ['to its way in', false, 0, ['CoreCoursesCoursePreviewPage']],
     ])('leads %s when being enrolled is %s', async (_, enrolled, opened, pages) => {
         TestBed.configureTestingModule({ imports: [TestStackModule] });
-        const helper = TestBed.inject(CoreCourseHelperProvider);
+        const helper = TestBed.inject(CoreCourseOpening);
         vi.spyOn(helper, 'getCourse').mockResolvedValue({ enrolled, course: { id: 7 } });
         const openCourse = vi.spyOn(helper, 'openCourse').mockResolvedValue();
         await TestBed.createComponent(CoreCourseTagAreaComponent).componentInstance.openCourse(7);

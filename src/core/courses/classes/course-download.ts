@@ -3,21 +3,13 @@ import { computed, DestroyRef, inject, signal } from '@angular/core';
 import { CoreScreen } from '@navigation/screen';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import type { CoreCourseOptionsHandlerToDisplay } from '@core/course/providers/options-delegate';
-import type { CoreCourseSection } from '@core/course/providers/records';
+import { CoreCourseDownloads, CoreCourseParts } from '@core/course/downloads/course-downloads';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreCoursesAnyCourse } from '../providers/records';
 import { CoreCoursesSharedListener } from '../providers/shared-listener';
 import { CoreCoursesPrefetchCourseData } from './prefetch-data';
-
-type CoreCoursesLoadedParts = [
-    sections?: CoreCourseSection[],
-    tabs?: CoreCourseOptionsHandlerToDisplay[],
-    menu?: CoreCourseOptionsHandlerToDisplay[],
-];
 
 /** What a screen needs to show and start the download of one course. To be made while its component is constructed. */
 export class CoreCoursesCourseDownload {
@@ -26,7 +18,7 @@ export class CoreCoursesCourseDownload {
     /** Whether the course is being downloaded, or measured before that. */
     readonly isRunning = computed(() => this.data.title === 'core.downloading');
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseDownloads = inject(CoreCourseDownloads);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly listener = inject(CoreCoursesSharedListener);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -45,19 +37,19 @@ export class CoreCoursesCourseDownload {
         }
         try {
             await this.findStatus();
-            await this.courseHelper.getCourseDownloadPromise(this.getCourse().id, this.siteId);
+            await this.courseDownloads.getRunning(this.getCourse().id, this.siteId);
         } catch (error) {
             this.showError(error);
         }
     }
 
     /** What the screen has loaded of the course need not be loaded again, and shows how far it is. */
-    async start(...loaded: CoreCoursesLoadedParts): Promise<void> {
+    async start(loaded: Partial<CoreCourseParts> = {}): Promise<void> {
         try {
             // The user may be quicker than that.
             await this.findStatus();
             if (!this.isRunning()) {
-                await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse(), ...loaded);
+                await this.courseDownloads.confirmAndPrefetch(this.data, this.getCourse(), loaded);
             }
         } catch (error) {
             this.showError(error);
@@ -79,14 +71,14 @@ export class CoreCoursesCourseDownload {
             this.siteId,
         );
         this.updateStatus(await this.courseProvider.getCourseStatus(courseId, this.siteId));
-        if (this.isRunning() && !this.courseHelper.getCourseDownloadPromise(courseId, this.siteId)) {
+        if (this.isRunning() && !this.courseDownloads.getRunning(courseId, this.siteId)) {
             // The app was closed in the middle of it.
             await this.courseProvider.setCoursePreviousStatus(courseId, this.siteId);
         }
     }
 
     private updateStatus(status: string): void {
-        const { icon, title } = this.courseHelper.getCourseStatusIconAndTitleFromStatus(status);
+        const { icon, title } = this.courseDownloads.getIconAndTitle(status);
         this.status.set(status);
         this.data.prefetchCourseIcon = icon;
         this.data.title = title;

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseDownloads } from '@core/course/downloads/course-downloads';
 import { CoreScreen } from '@navigation/screen';
 
 import type { CoreCoursesAnyCourse } from '../providers/records';
@@ -10,21 +10,21 @@ import { CoreCoursesPrefetchCoursesData } from './prefetch-data';
 export class CoreCoursesCoursesDownload {
     readonly data = new CoreCoursesPrefetchCoursesData();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseDownloads = inject(CoreCourseDownloads);
     private readonly screen = new CoreScreen();
 
     constructor(private readonly getCourses: () => CoreCoursesAnyCourse[]) {}
 
     /** Works out with which icon the download is offered, if at all. */
     async init(): Promise<void> {
-        await this.courseHelper.initPrefetchCoursesIcons(this.getCourses(), this.data);
+        await this.courseDownloads.initIcons(this.getCourses(), this.data);
     }
 
     /** Never fails: what went wrong is shown. */
     async start(): Promise<void> {
         const { icon } = this.data;
         try {
-            await this.courseHelper.prefetchCourses(this.getCourses(), this.data);
+            await this.courseDownloads.prefetchSeveral(this.getCourses(), this.data);
         } catch (error) {
             this.screen.showError(error, 'core.course.errordownloadingcourse');
             this.data.icon = icon;

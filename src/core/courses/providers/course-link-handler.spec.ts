@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -32,7 +32,7 @@ describe('CoreCoursesCourseLinkHandler', () => {
         useTexts(Object.fromEntries(Object.entries(texts).map(([key, text]) => [`core.courses.${key}`, text])));
         handler = TestBed.inject(CoreCoursesCourseLinkHandler);
         overlays = TestBed.inject(TestOverlays);
-        const helper = TestBed.inject(CoreCourseHelperProvider);
+        const helper = TestBed.inject(CoreCourseOpening);
         openCourse = vi.spyOn(helper, 'openCourse').mockResolvedValue(undefined);
         vi.spyOn(TestBed.inject(CoreCourseProvider), 'currentViewIsCourse').mockReturnValue(false);
         await logIn(demo.url);

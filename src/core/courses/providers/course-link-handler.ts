@@ -7,7 +7,7 @@ import { CoreError } from '@classes/error';
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreConcernedAnswersProvider } from '@providers/site/concerned';
@@ -32,7 +32,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     override pattern = /((\/enrol\/index\.php)|(\/course\/enrol\.php)|(\/course\/view\.php)).*([?&]id=\d+)/;
 
     private readonly concerned = inject(CoreConcernedAnswersProvider);
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -83,7 +83,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
             course = await this.coursesProvider
                 .getUserCourse(courseId)
                 .catch(() => this.getIn(courseId, url, siteId, () => loading.dismiss()));
-            course ??= await this.courseHelper.getCourse(courseId).then(
+            course ??= await this.courseOpening.getCourse(courseId).then(
                 (found) => found.course,
                 () => ({ id: courseId }),
             );
@@ -94,7 +94,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
         if (!navCtrl) {
             this.logger.warn('navCtrl was not passed to actionEnrol');
         }
-        await this.courseHelper.openCourse(navCtrl, course, pageParams);
+        await this.courseOpening.openCourse(navCtrl, course, pageParams);
     }
 
     /** Completes when the user can enrol without choosing how. */

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { provideTesting } from '@testing/providers';
@@ -22,7 +22,7 @@ describe('Taps on notifications about courses', () => {
                 { provide: CoreRouter, useValue: { goTo } },
                 { provide: CoreCoursesProvider, useValue: { invalidateUserCourses } },
                 {
-                    provide: CoreCourseHelperProvider,
+                    provide: CoreCourseOpening,
                     useValue: { getCourse: async (id: number) => ({ enrolled, course: { id } }) },
                 },
             ],

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import type { CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -10,7 +10,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 /** Opens the course that a notification is about, in its account. */
 @Service()
 export class CoreCoursesPushOpener {
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -32,7 +32,7 @@ export class CoreCoursesPushOpener {
         try {
             await prepare?.();
             const { course, enrolled } = await loading.orCancel(
-                this.courseHelper.getCourse(Number(notification.courseid), siteId),
+                this.courseOpening.getCourse(Number(notification.courseid), siteId),
             );
             await this.links.goInSite(
                 nav,

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -30,7 +30,7 @@ const TAB = 'CoreGrades';
 export class CoreGradesHelperProvider extends CoreGradesReportFormat {
     protected readonly logger = inject(CoreLoggerProvider).getInstance('CoreGradesHelperProvider');
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly grades = inject(CoreGradesProvider);
@@ -201,7 +201,7 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
         } else if (this.courseProvider.currentViewIsCourse(navCtrl, courseId)) {
             this.courseProvider.selectCourseTab(TAB);
         } else {
-            const found = await this.utils.ignoreErrors(this.courseHelper.getCourse(courseId, siteId));
+            const found = await this.utils.ignoreErrors(this.courseOpening.getCourse(courseId, siteId));
             if (found) {
                 const params = { course: found.course, selectedTab: TAB };
                 await this.utils.ignoreErrors(this.linkHelper.goInSite(navCtrl, 'CoreCourseSectionPage', params, siteId));

@@ -11,6 +11,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { injectLazy } from '@singletons/lazy-service';
 
 /** Where somebody wants to get: to a page, or where a link leads. With neither it is where they are, or the first screen. */
 export interface CoreDestination<Page extends string = string, Params = NavParams> {
@@ -68,6 +69,7 @@ export class CoreRouter {
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly courseOpening = injectLazy(() => import('@core/course/opening/opening').then((m) => m.CoreCourseOpening));
     private readonly modals = inject(CoreModals);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
@@ -263,9 +265,8 @@ export class CoreRouter {
     }
 
     private async openCourse(params: NavParams = {}): Promise<void> {
-        const { CoreCourseHelper } = await import('@core/course/providers/course-helper');
         const { course, ...pageParams } = params;
 
-        await CoreCourseHelper.instance.openCourse(undefined, course as CoreCoursesAnyCourse, pageParams);
+        await (await this.courseOpening()).openCourse(undefined, course as CoreCoursesAnyCourse, pageParams);
     }
 }

@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { courseIdOf, modulePagePattern } from '@core/contentlinks/classes/module-pattern';
 import type { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -19,7 +19,7 @@ export class CoreSitePluginsModuleLinkHandler extends CoreContentLinksHandlerBas
     override checkAllUsers = true;
     override pattern = modulePagePattern('\\w+', 'view', 'id');
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly loading = inject(CoreSitePluginsLoading);
     private readonly modules = inject(CoreCourseModuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -50,7 +50,7 @@ export class CoreSitePluginsModuleLinkHandler extends CoreContentLinksHandlerBas
         return [
             {
                 action: (siteId, navCtrl) =>
-                    this.courseHelper.goToModule(parseInt(params['id'], 10), { siteId, courseId: course, navCtrl }),
+                    this.courseNavigation.navigateToModule(parseInt(params['id'], 10), { siteId, courseId: course, navCtrl }),
             },
         ];
     }

@@ -4,7 +4,7 @@ import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-han
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -17,7 +17,7 @@ export class CoreUserParticipantsLinkHandler extends CoreContentLinksHandlerBase
     override featureName = 'CoreCourseOptionsDelegate_CoreUserParticipants';
     override pattern = /\/user\/index\.php/;
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
@@ -51,7 +51,7 @@ export class CoreUserParticipantsLinkHandler extends CoreContentLinksHandlerBase
                     }
                     const loading = this.domUtils.showModalLoading();
                     try {
-                        const found = await loading.orCancel(this.utils.ignoreErrors(this.courseHelper.getCourse(id, siteId)));
+                        const found = await loading.orCancel(this.utils.ignoreErrors(this.courseOpening.getCourse(id, siteId)));
                         await (found
                             ? this.linkHelper.goInSite(
                                   navCtrl,

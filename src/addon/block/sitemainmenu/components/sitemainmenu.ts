@@ -7,7 +7,7 @@ import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseShownModules } from '@core/course/providers/shown-modules';
 import type { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesProvider } from '@providers/sites';
@@ -63,7 +63,7 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
     protected readonly section = signal<CoreCourseSection | undefined>(undefined);
     protected readonly siteHomeId = inject(CoreSitesProvider).getCurrentSite()?.getSiteHomeId() ?? 1;
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly shownModules = inject(CoreCourseShownModules);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
 
@@ -88,7 +88,7 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
         const sections = await this.courseProvider.getSections(this.siteHomeId, false, true);
         const section = sections.find((candidate) => candidate.section === 0);
         if (section) {
-            this.courseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true);
+            this.shownModules.addHandlerData([section], this.siteHomeId, undefined, undefined, true);
         }
         this.screen.loadError.set('');
         this.section.set(section);

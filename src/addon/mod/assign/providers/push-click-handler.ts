@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -19,7 +19,7 @@ export class AddonModAssignPushClickHandler implements CorePushNotificationsClic
     readonly featureName = 'CoreCourseModuleDelegate_AddonModAssign';
 
     private readonly assignments = inject(AddonModAssignProvider);
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -34,6 +34,6 @@ export class AddonModAssignPushClickHandler implements CorePushNotificationsClic
         const moduleId = Number(this.urls.extractUrlParams(contexturl).id);
         // What is stored was read before that happened.
         await this.utils.ignoreErrors(this.assignments.invalidateContent(moduleId, Number(courseid), site));
-        await this.courseHelper.goToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
+        await this.courseNavigation.navigateToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
     }
 }

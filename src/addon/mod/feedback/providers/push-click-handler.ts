@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -19,7 +19,7 @@ export class AddonModFeedbackPushClickHandler implements CorePushNotificationsCl
     readonly priority = 200;
     readonly featureName = 'CoreCourseModuleDelegate_AddonModFeedback';
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly feedbacks = inject(AddonModFeedbackProvider);
     private readonly helper = inject(AddonModFeedbackHelperProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -39,7 +39,7 @@ export class AddonModFeedbackPushClickHandler implements CorePushNotificationsCl
         const params = this.urls.extractUrlParams(contexturl);
         await (name === 'submission'
             ? this.helper.handleShowEntriesLink(nav, params, site)
-            : this.courseHelper.goToModule(Number(params.id), {
+            : this.courseNavigation.navigateToModule(Number(params.id), {
                   siteId: site,
                   courseId: Number(courseid) || undefined,
                   navCtrl: nav,

@@ -6,7 +6,7 @@ import { courseIdOf, modulePagePattern } from '@core/contentlinks/classes/module
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import type { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -17,7 +17,7 @@ import { AddonModLessonProvider } from './lesson';
 /** Opens what learners did in lessons, for those who may see it; for others the lesson. */
 @Service()
 export class AddonModLessonReportOpener {
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly courses = inject(CoreCourseProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
@@ -39,7 +39,7 @@ export class AddonModLessonReportOpener {
                 const params = { courseId, lessonId, userId, retake };
                 await this.links.goInSite(navCtrl, 'AddonModLessonUserRetakePage', params, siteId);
             } else {
-                void this.courseHelper.goToModule(id, { courseId, navCtrl, sectionId: section, siteId });
+                void this.courseNavigation.navigateToModule(id, { courseId, navCtrl, sectionId: section, siteId });
             }
         } catch (error) {
             void this.dom.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
@@ -59,13 +59,7 @@ export class AddonModLessonGradeLinkHandler extends CoreContentLinksModuleGradeH
     private readonly opener = inject(AddonModLessonReportOpener);
 
     constructor() {
-        super(
-            inject(CoreCourseHelperProvider),
-            inject(CoreDomUtilsProvider),
-            inject(CoreSitesProvider),
-            'AddonModLesson',
-            'lesson',
-        );
+        super(inject(CoreCourseNavigation), inject(CoreDomUtilsProvider), inject(CoreSitesProvider), 'AddonModLesson', 'lesson');
     }
 
     override isEnabled(siteId: string): Promise<boolean> {
@@ -90,7 +84,7 @@ export class AddonModLessonReportLinkHandler extends CoreContentLinksHandlerBase
     override readonly featureName = 'CoreCourseModuleDelegate_AddonModLesson';
     override readonly pattern = modulePagePattern('lesson', 'report', 'id');
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly opener = inject(AddonModLessonReportOpener);
 
@@ -118,7 +112,7 @@ export class AddonModLessonReportLinkHandler extends CoreContentLinksHandlerBase
                               siteId,
                               navCtrl,
                           )
-                        : this.courseHelper.goToModule(moduleId, {
+                        : this.courseNavigation.navigateToModule(moduleId, {
                               courseId: courseIdOf(params, courseId),
                               modParams: { action: 'report' },
                               navCtrl,

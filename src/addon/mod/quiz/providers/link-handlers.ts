@@ -4,7 +4,7 @@ import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-han
 import { CoreContentLinksModuleGradeHandler } from '@core/contentlinks/classes/module-grade-handler';
 import { courseIdOf, modulePagePattern } from '@core/contentlinks/classes/module-pattern';
 import type { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toId } from '@singletons/to-id';
@@ -20,7 +20,7 @@ export class AddonModQuizGradeLinkHandler extends CoreContentLinksModuleGradeHan
     private readonly quizzes = inject(AddonModQuizProvider);
 
     constructor() {
-        super(inject(CoreCourseHelperProvider), inject(CoreDomUtilsProvider), inject(CoreSitesProvider), 'AddonModQuiz', 'quiz');
+        super(inject(CoreCourseNavigation), inject(CoreDomUtilsProvider), inject(CoreSitesProvider), 'AddonModQuiz', 'quiz');
     }
 
     override isEnabled(siteId: string): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController } from '@navigation/nav-controller';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsNotificationData,
@@ -21,7 +21,7 @@ export class AddonModQuizPushClickHandler implements CorePushNotificationsClickH
 
     private static readonly SUPPORTED_NAMES = ['submission', 'confirmation', 'attempt_overdue'];
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -47,6 +47,6 @@ export class AddonModQuizPushClickHandler implements CorePushNotificationsClickH
         const moduleId = Number(id);
         // What is stored was read before that happened.
         await this.utils.ignoreErrors(this.quizzes.invalidateContent(moduleId, Number(courseid), site));
-        await this.courseHelper.goToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
+        await this.courseNavigation.navigateToModule(moduleId, { siteId: site, courseId: Number(courseid), navCtrl: nav });
     }
 }

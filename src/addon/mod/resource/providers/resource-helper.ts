@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseMainFiles, CoreCourseModuleFiles } from '@core/course/opening/main-file';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -20,7 +20,7 @@ const { RESOURCELIB_DISPLAY_AUTO, RESOURCELIB_DISPLAY_EMBED } = CoreConstants;
 /** Decides how a resource is shown, and opens its file. */
 @Service()
 export class AddonModResourceHelperProvider {
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly mainFiles = inject(CoreCourseMainFiles);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
@@ -63,14 +63,7 @@ export class AddonModResourceHelperProvider {
 
     /** The HTML that shows the main file; empty if there is no way to. */
     async getEmbeddedHtml(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<string> {
-        const { path } = await this.courseHelper.downloadModuleWithMainFileIfNeeded(
-            module,
-            courseId,
-            AddonModResourceProvider.COMPONENT,
-            module.id,
-            module.contents,
-            siteId,
-        );
+        const { path } = await this.mainFiles.downloadIfNeeded(this.getFiles(module, courseId, siteId));
 
         return this.mimetypes.getEmbeddedHtml(module.contents![0], path);
     }
@@ -79,14 +72,7 @@ export class AddonModResourceHelperProvider {
     async openModuleFile(module: CoreCourseModuleData, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
-            await this.courseHelper.downloadModuleAndOpenFile(
-                module,
-                courseId,
-                AddonModResourceProvider.COMPONENT,
-                module.id,
-                module.contents,
-                siteId,
-            );
+            await this.mainFiles.downloadAndOpen(this.getFiles(module, courseId, siteId));
             void this.logView(module, courseId, siteId);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
@@ -113,6 +99,10 @@ export class AddonModResourceHelperProvider {
         } catch {
             // The file is open, which is what the user wanted.
         }
+    }
+
+    private getFiles(module: CoreCourseModuleData, courseId: number, siteId: string): CoreCourseModuleFiles {
+        return { module, courseId, component: AddonModResourceProvider.COMPONENT, componentId: module.id, siteId };
     }
 }
 

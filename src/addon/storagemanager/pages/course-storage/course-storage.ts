@@ -13,7 +13,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseSharedFile, sumStoredSizes } from '@core/course/downloads/sizes';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import type { CoreCourseModuleData, CoreCourseSection } from '@core/course/providers/records';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -71,7 +71,7 @@ interface StoredRow {
 export class AddonStorageManagerCourseStoragePage implements OnInit {
     readonly course = input.required<{ id: number; fullname?: string }>();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly storedData = inject(CoreCourseStoredData);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -119,8 +119,8 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
         const loading = this.domUtils.showModalLoading();
         try {
-            await this.courseHelper
-                .removeStoredDataOfModules(
+            await this.storedData
+                .removeOfModules(
                     modules.map(({ module }) => module),
                     this.course().id,
                     this.siteId,

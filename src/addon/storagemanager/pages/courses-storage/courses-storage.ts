@@ -14,8 +14,9 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -54,7 +55,7 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
     ],
 })
 export class AddonStorageManagerCoursesStoragePage {
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly storedData = inject(CoreCourseStoredData);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -96,9 +97,7 @@ export class AddonStorageManagerCoursesStoragePage {
 
         const loading = this.domUtils.showModalLoading();
         try {
-            const deletions = await Promise.allSettled(
-                courses.map(({ id }) => this.courseHelper.deleteCourseFiles(id, this.siteId)),
-            );
+            const deletions = await Promise.allSettled(courses.map(({ id }) => this.storedData.removeOfCourse(id, this.siteId)));
             const deleted = courses.filter((_, index) => deletions[index].status === 'fulfilled').map(({ id }) => id);
             this.downloadedCourses.update((shown) => shown.filter(({ id }) => !deleted.includes(id)));
 

@@ -8,7 +8,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseSectionDownloads } from '../../downloads/section-downloads';
 import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseFormatComponent } from './format';
 
@@ -152,21 +152,21 @@ describe('CoreCourseFormatComponent', () => {
     });
 
     it('takes over a section whose activities are on their way, without asking the user', async () => {
-        const helper = TestBed.inject(CoreCourseHelperProvider);
-        vi.spyOn(helper, 'calculateSectionsStatus').mockResolvedValue();
-        vi.spyOn(helper, 'calculateSectionStatus').mockImplementation(async (target) => {
+        const helper = TestBed.inject(CoreCourseSectionDownloads);
+        vi.spyOn(helper, 'calculateStatuses').mockResolvedValue();
+        vi.spyOn(helper, 'calculateStatus').mockImplementation(async (target) => {
             target.downloadStatus = CoreConstants.DOWNLOADING;
 
             return {} as never;
         });
-        const confirm = vi.spyOn(helper, 'confirmDownloadSizeSection').mockResolvedValue();
-        const prefetch = vi.spyOn(helper, 'prefetchSection').mockRejectedValue(new Error('no space'));
+        const confirm = vi.spyOn(helper, 'confirmSize').mockResolvedValue();
+        const prefetch = vi.spyOn(helper, 'prefetch').mockRejectedValue(new Error('no space'));
         await show([all, section(0), section(1)], { downloadEnabled: true });
         const events = TestBed.inject(CoreEventsProvider);
 
         events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 3 }, 'site');
         events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 2 }, 'other');
-        expect(helper.calculateSectionStatus).not.toHaveBeenCalled();
+        expect(helper.calculateStatus).not.toHaveBeenCalled();
         events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 2 }, 'site');
         await vi.waitFor(() => expect(prefetch).toHaveBeenCalledOnce());
         expect(confirm).not.toHaveBeenCalled();

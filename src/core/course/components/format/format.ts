@@ -40,7 +40,7 @@ import { addToProgress, canViewSection, isAllSections, isListed } from '../../cl
 import { CompletionState } from '../../constants';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseSectionDownloads } from '../../downloads/section-downloads';
 import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
@@ -141,7 +141,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     /** Counts the activities that the user marked, for what is worked out from them. */
     protected readonly completions = signal(0);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly formatDelegate = inject(CoreCourseFormatDelegate);
@@ -258,7 +258,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     async prefetch(section: CoreCourseSection): Promise<void> {
         section.isCalculating = true;
         try {
-            await this.courseHelper.confirmDownloadSizeSection(this.course().id, section, this.sections(), false, this.siteId);
+            await this.sectionDownloads.confirmSize(this.course().id, section, this.sections(), false, this.siteId);
             void this.prefetchSection(section, true);
         } catch (error) {
             this.screen.showError(error, 'core.course.errordownloadingsection');
@@ -270,7 +270,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     /** @param manual Whether the user asked for it, and wants to know if it fails. */
     async prefetchSection(section: CoreCourseSection, manual = false): Promise<void> {
         try {
-            await this.courseHelper.prefetchSection(section, this.course().id, this.sections(), this.siteId);
+            await this.sectionDownloads.prefetch(section, this.course().id, this.sections(), this.siteId);
         } catch (error) {
             if (manual) {
                 this.screen.showError(error, 'core.course.errordownloadingsection');
@@ -319,8 +319,8 @@ export class CoreCourseFormatComponent implements OnChanges {
         const { id } = this.course();
         const calculation =
             selected && !isAllSections(selected)
-                ? this.courseHelper.calculateSectionStatus(selected, id, false, false, this.siteId)
-                : this.courseHelper.calculateSectionsStatus(this.sections(), id, false, false, this.siteId);
+                ? this.sectionDownloads.calculateStatus(selected, id, false, false, this.siteId)
+                : this.sectionDownloads.calculateStatuses(this.sections(), id, false, false, this.siteId);
         calculation.catch(() => undefined);
     }
 
@@ -409,7 +409,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     /** Templates of sites call it too, and may ask for a refresh. */
     async calculateSectionsStatus(refresh = false): Promise<void> {
         try {
-            await this.courseHelper.calculateSectionsStatus(this.sections(), this.course().id, refresh, true, this.siteId);
+            await this.sectionDownloads.calculateStatuses(this.sections(), this.course().id, refresh, true, this.siteId);
         } catch {
             // The sections then show no status.
         }
@@ -421,7 +421,7 @@ export class CoreCourseFormatComponent implements OnChanges {
             return;
         }
         try {
-            await this.courseHelper.calculateSectionStatus(section, this.course().id, false, true, this.siteId);
+            await this.sectionDownloads.calculateStatus(section, this.course().id, false, true, this.siteId);
         } catch {
             return;
         }
@@ -432,7 +432,7 @@ export class CoreCourseFormatComponent implements OnChanges {
     }
 
     private isBeingDownloaded(section: CoreCourseSection): boolean {
-        const id = this.courseHelper.getSectionDownloadId(section);
+        const id = this.sectionDownloads.getDownloadId(section);
 
         return this.prefetchDelegate.isBeingDownloaded(id, this.siteId, this.course().id);
     }

@@ -30,7 +30,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { isPlainName } from '../../classes/plain-name';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseContextMenus } from '../../downloads/context-menu';
 import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '../../providers/module-handler';
 import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
 import { CoreCoursePackageStatusEvents } from '../../downloads/package-status-events';
@@ -96,7 +96,7 @@ export class CoreCourseModuleComponent implements OnChanges {
     protected readonly spinner = signal(false);
     protected readonly canCheckUpdates = signal(false);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly contextMenus = inject(CoreCourseContextMenus);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly getNav = injectOpeningNav();
@@ -143,7 +143,7 @@ export class CoreCourseModuleComponent implements OnChanges {
         this.spinner.set(true);
         try {
             const size = await handler.getDownloadSize(module, this.courseId(), true, this.siteId);
-            await this.courseHelper.prefetchModule(handler, module, size, this.courseId(), refresh, this.siteId);
+            await this.contextMenus.prefetchModule(handler, module, size, this.courseId(), refresh, this.siteId);
             this.statusChanged.emit({ sectionId: this.section()?.id, moduleId: module.id, courseId: this.courseId() });
         } catch (error) {
             this.spinner.set(false);

@@ -8,7 +8,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseOpening } from '../../opening/opening';
 
 /** A course that carries a tag. */
 export interface CoreCourseTagAreaItem {
@@ -41,7 +41,7 @@ export interface CoreCourseTagAreaItem {
 export class CoreCourseTagAreaComponent {
     readonly items = input<CoreCourseTagAreaItem[]>([]);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     /** A course opened beside a list takes the place of the list. */
     private readonly getNav = injectOpeningNav();
@@ -51,10 +51,10 @@ export class CoreCourseTagAreaComponent {
         const loading = this.domUtils.showModalLoading();
         try {
             const { course, enrolled } = await loading
-                .orCancel(this.courseHelper.getCourse(courseId))
+                .orCancel(this.courseOpening.getCourse(courseId))
                 .finally(() => void loading.dismiss());
             await (enrolled
-                ? this.courseHelper.openCourse(this.getNav(), course)
+                ? this.courseOpening.openCourse(this.getNav(), course)
                 : this.getNav()?.push('CoreCoursesCoursePreviewPage', { course }));
         } catch (error) {
             void this.domUtils.showErrorModal(error);

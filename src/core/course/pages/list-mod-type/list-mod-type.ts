@@ -10,7 +10,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseShownModules } from '../../providers/shown-modules';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 
@@ -37,7 +37,7 @@ export class CoreCourseListModTypePage implements OnInit {
     );
     protected readonly downloadEnabled = signal(false);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly shownModules = inject(CoreCourseShownModules);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -56,8 +56,8 @@ export class CoreCourseListModTypePage implements OnInit {
             .filter(({ modules }) => modules)
             .map((section) => ({ ...section, modules: section.modules.filter((module) => this.isWanted(module)) }))
             .filter(({ modules }) => modules.length);
-        this.courseHelper.addHandlerDataForModules(sections, this.courseId());
-        await this.utils.ignoreErrors(this.courseHelper.loadOfflineCompletion(this.courseId(), sections, this.siteId));
+        this.shownModules.addHandlerData(sections, this.courseId());
+        await this.utils.ignoreErrors(this.shownModules.loadOfflineCompletion(this.courseId(), sections, this.siteId));
 
         return sections;
     }

@@ -11,7 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { addToProgress, countDone } from '../../classes/section-view';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseShownModules } from '../../providers/shown-modules';
 import { CoreCourseSection } from '../../providers/records';
 
 /** From this version on the sections of a course say how far the user is with each activity. */
@@ -36,7 +36,7 @@ const findLocked = (sections: CoreCourseSection[]): string =>
 @Service()
 export class CoreCoursePageData {
     private readonly app = inject(CoreAppProvider);
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly shownModules = inject(CoreCourseShownModules);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly formatDelegate = inject(CoreCourseFormatDelegate);
@@ -50,11 +50,11 @@ export class CoreCoursePageData {
             this.courseProvider.getSections(course.id, false, true, undefined, siteId),
             this.getCompletion(course, siteId),
         ]);
-        this.courseHelper.addHandlerDataForModules(sections, course.id, completion, course.fullname, true);
+        this.shownModules.addHandlerData(sections, course.id, completion, course.fullname, true);
         const modules = this.courseProvider.getSectionsModules(sections);
         const doneOnSite = countDone(modules);
-        await this.utils.ignoreErrors(this.courseHelper.loadOfflineCompletion(course.id, sections, siteId));
-        sections.forEach((section) => (section.hasContent = this.courseHelper.sectionHasContent(section)));
+        await this.utils.ignoreErrors(this.shownModules.loadOfflineCompletion(course.id, sections, siteId));
+        sections.forEach((section) => (section.hasContent = this.shownModules.hasContent(section)));
 
         if (this.formatDelegate.canViewAllSections(course)) {
             sections.unshift({

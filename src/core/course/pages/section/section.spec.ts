@@ -20,7 +20,7 @@ import { CoreCourseFormatComponent } from '../../components/format/format';
 import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseDownloads } from '../../downloads/course-downloads';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseOfflineProvider } from '../../providers/offline';
@@ -205,7 +205,7 @@ describe('CoreCourseSectionPage', () => {
 
     it('goes on showing how far a download is when the course is loaded anew', async () => {
         const { page } = await open(2);
-        vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'confirmAndPrefetchCourse').mockResolvedValue(true);
+        vi.spyOn(TestBed.inject(CoreCourseDownloads), 'confirmAndPrefetch').mockResolvedValue(true);
         const [, downloaded] = page.sections()!;
         await page.prefetchCourse();
         await page.doRefresh();

@@ -53,7 +53,7 @@ import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
 import { CoreCourseFormatComponent } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseNavigation } from '../../opening/navigation';
 import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
 import { getDownloadProgress } from '../../downloads/section-downloads';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
@@ -140,7 +140,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly downloadProgress = computed(() => getDownloadProgress(this.inDownload() ?? this.sections() ?? []));
     protected readonly downloadCourseEnabled = !inject(CoreCoursesProvider).isDownloadCourseDisabledInSite();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -206,7 +206,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     async ngOnInit(): Promise<void> {
         const [course, module] = [this.course(), this.module()];
         if (module) {
-            this.courseHelper.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
+            this.courseNavigation.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
         }
         void this.followCompletion();
         this.firstLoad = this.loadData(false, true);
@@ -324,10 +324,11 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
 
     prefetchCourse(): Promise<void> {
         // A download that begins before the tabs are known finds them out itself.
-        const options = this.areTabsKnown() ? ([this.courseHandlers(), this.courseMenuHandlers()] as const) : [];
-        this.inDownload.set(this.sections());
+        const tabs = { courseHandlers: this.courseHandlers(), menuHandlers: this.courseMenuHandlers() };
+        const sections = this.sections();
+        this.inDownload.set(sections);
 
-        return this.download.start(this.inDownload(), ...options);
+        return this.download.start({ sections, ...(this.areTabsKnown() ? tabs : {}) });
     }
 
     private async fetchActivities(): Promise<void> {

@@ -19,7 +19,8 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreConstants } from '@singletons/constants';
 import { readFlag } from '@singletons/flag';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
+import { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreEventsProvider } from '@providers/events';
@@ -51,7 +52,8 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     /** Whether the download has a button where there is no menu. */
     readonly showDownload = input(true, { transform: readFlag });
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
+    private readonly storedData = inject(CoreCourseStoredData);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -127,7 +129,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     }
 
     protected openCourse(): void {
-        void this.courseHelper.showCourse(this.getNav(), this.course());
+        void this.courseOpening.showCourse(this.getNav(), this.course());
     }
 
     async prefetchCourse(event?: Event): Promise<void> {
@@ -148,7 +150,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
 
         const loading = this.domUtils.showModalLoading();
         try {
-            await this.courseHelper.deleteCourseFiles(this.course().id);
+            await this.storedData.removeOfCourse(this.course().id, this.siteId);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.errordeletefile', true);
         } finally {

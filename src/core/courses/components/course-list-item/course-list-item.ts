@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 
@@ -89,7 +89,7 @@ export class CoreCoursesCourseListItemComponent {
     /** The ways in, once it is known that the user is not. */
     readonly enrollment = signal<CoreCoursesEnrolmentBadge[]>([]);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courses = inject(CoreCoursesProvider);
     protected readonly screen = new CoreContentScreen(
         () => this.load(),
@@ -125,7 +125,7 @@ export class CoreCoursesCourseListItemComponent {
 
     protected openCourse(course: CoreCoursesCatalogueCourse): void {
         if (this.isEnrolled()) {
-            void this.courseHelper.showCourse(this.getNav(), course);
+            void this.courseOpening.showCourse(this.getNav(), course);
         } else {
             void this.getNav()?.push('CoreCoursesCoursePreviewPage', { course });
         }

@@ -5,7 +5,6 @@ import { CoreLoads } from '@classes/loads';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -37,7 +36,6 @@ const FOCUS_DELAY = 500;
     ],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit {
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseOptions = inject(CoreCourseOptionsDelegate);
     private readonly coursesHelper = inject(CoreCoursesHelperProvider);
     private readonly coursesProvider = inject(CoreCoursesProvider);

@@ -13,7 +13,7 @@ import { NavController } from '@navigation/nav-controller';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -63,7 +63,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     /** Whether the page is not to open the course itself. */
     readonly avoidOpenCourse = input<boolean>();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courseOptions = inject(CoreCourseOptionsDelegate);
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -200,7 +200,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     }
 
     protected openCourse(): void {
-        void this.courseHelper.showCourse(this.nav, this.shown());
+        void this.courseOpening.showCourse(this.nav, this.shown());
     }
 
     private async checkAccess(courseId: number): Promise<void> {

@@ -8,7 +8,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseShownModules } from '@core/course/providers/shown-modules';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseSection } from '@core/course/providers/records';
@@ -59,7 +59,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     protected readonly section = signal<CoreCourseSection | undefined>(undefined);
     protected readonly hasContent = computed(() => this.items().length > 0 || !!this.section()?.hasContent);
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly shownModules = inject(CoreCourseShownModules);
     private readonly courseProvider = inject(CoreCourseProvider);
     protected readonly screen = new CoreContentScreen(() => this.loadContent());
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -98,10 +98,9 @@ export class CoreSiteHomeIndexComponent implements OnInit {
             const isSectionShown = settings['numsections'] && !this.site?.isSettingOff('numsections');
             const section = isSectionShown ? sections.find((candidate) => candidate.section === 1) : undefined;
             if (section) {
-                const hasContent = this.courseHelper.sectionHasContent(section);
+                const hasContent = this.shownModules.hasContent(section);
                 section.hasContent =
-                    this.courseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true) ||
-                    hasContent;
+                    this.shownModules.addHandlerData([section], this.siteHomeId, undefined, undefined, true) || hasContent;
             }
             this.section.set(section);
             this.screen.loadError.set('');

@@ -7,7 +7,7 @@ import { CoreHeaderComponent } from '@components/header/header';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
@@ -36,7 +36,7 @@ export class CoreSiteHomeIndexPage implements OnInit {
     /** Parameters for the page of that activity. */
     readonly modParams = input<Record<string, unknown>>();
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseNavigation = inject(CoreCourseNavigation);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly nav = inject(NavController);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
@@ -47,7 +47,7 @@ export class CoreSiteHomeIndexPage implements OnInit {
     ngOnInit(): void {
         const module = this.module();
         if (module && this.site) {
-            this.courseHelper.openModule(this.nav, module, this.site.getSiteHomeId(), this.sectionId(), this.modParams());
+            this.courseNavigation.openModule(this.nav, module, this.site.getSiteHomeId(), this.sectionId(), this.modParams());
         }
     }
 

@@ -7,7 +7,8 @@ import {
 } from '@core/activity/components/activity-menu/activity-menu';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseContextMenus } from '@core/course/downloads/context-menu';
+import { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-handler';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
@@ -61,7 +62,8 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     protected readonly displaySize = computed(() => this.isOn('displaysize'));
     readonly refreshIcon = signal('spinner');
 
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly contextMenus = inject(CoreCourseContextMenus);
+    private readonly storedData = inject(CoreCourseStoredData);
     private readonly courses = inject(CoreCourseProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -101,7 +103,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
         const module = this.module();
         if (module && this.prefetchDelegate.getPrefetchHandlerFor(module)) {
             const component = this.handler()?.plugin.component;
-            void this.utils.ignoreErrors(this.courseHelper.fillContextMenu(this, module, this.courseId(), refresh, component));
+            void this.utils.ignoreErrors(this.contextMenus.fill(this, module, this.courseId(), refresh, component));
         }
     }
 
@@ -120,11 +122,11 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     }
 
     prefetch(done: () => void): void {
-        void this.courseHelper.contextMenuPrefetch(this, this.module()!, this.courseId(), done);
+        void this.contextMenus.prefetch(this, this.module()!, this.courseId(), done);
     }
 
     removeFiles(done: () => void): void {
-        void this.courseHelper.confirmAndRemoveFiles(this.module()!, this.courseId(), done);
+        void this.storedData.confirmAndRemove(this.module()!, this.courseId(), done);
     }
 
     /** What a site does not mention is on. */

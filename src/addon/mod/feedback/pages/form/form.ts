@@ -28,7 +28,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseOpening } from '@core/course/opening/opening';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -114,7 +114,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     protected readonly component = AddonModFeedbackProvider.COMPONENT;
     private readonly app = inject(CoreAppProvider);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOpening = inject(CoreCourseOpening);
     private readonly courses = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -333,7 +333,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     protected async continue(): Promise<void> {
         const url = this.completion()?.siteaftersubmit;
         if (!url) {
-            await this.courseHelper.getAndOpenCourse(undefined, this.courseId(), undefined, this.siteId);
+            await this.courseOpening.getAndOpenCourse(undefined, this.courseId(), undefined, this.siteId);
 
             return;
         }
