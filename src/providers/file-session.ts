@@ -41,11 +41,6 @@ export class CoreFileSessionProvider {
         }
     }
 
-    /** Removes this very record, not one that equals it. */
-    removeFile(component: string, id: string | number, file: CoreFileSessionFile, siteId?: string): void {
-        this.removeFileByIndex(component, id, this.getFiles(component, id, siteId).indexOf(file), siteId);
-    }
-
     removeFileByIndex(component: string, id: string | number, index: number, siteId?: string): void {
         const files = this.getFiles(component, id, siteId);
         if (index >= 0 && index < files.length) {

@@ -6,6 +6,7 @@ import { MemoryFile } from '@testing/files';
 import { provideTesting } from '@testing/providers';
 
 import { CoreFileProvider } from './file';
+import { CoreFileProviderForScripts } from './file-for-scripts';
 
 describe('CoreFileProvider', () => {
     let files: CoreFileProvider;
@@ -20,16 +21,18 @@ describe('CoreFileProvider', () => {
     const failure = (work: Promise<unknown>) => work.then(() => 'done').catch((error) => error.code ?? error);
 
     it('writes, adds to, reads and removes files, making their folders', async () => {
-        await files.createFile('tmp/a/b.txt');
+        await TestBed.inject(CoreFileProviderForScripts).createFile('tmp/a/b.txt');
         await files.writeFile('tmp/a/b.txt', 'a long text');
         await files.writeFile('tmp/a/b.txt', 'text');
-        await files.createFile('tmp/a/b.txt');
+        await TestBed.inject(CoreFileProviderForScripts).createFile('tmp/a/b.txt');
         await files.writeFile('/tmp/a/b.txt', new TextEncoder().encode(' é').buffer, true);
 
         expect(await files.readFile('tmp/a/b.txt')).toBe('text é');
         expect(await files.readFile('tmp/a/b.txt', CoreFileProvider.FORMATBINARYSTRING)).toBe('text \u00c3\u00a9');
         expect(await files.readFile('tmp/a/b.txt', CoreFileProvider.FORMATDATAURL)).toContain(';base64,dGV4dCDDqQ==');
-        expect(await failure(files.createFile('tmp/a/b.txt', true))).toBe(DeviceFileError.PATH_EXISTS);
+        expect(await failure(TestBed.inject(CoreFileProviderForScripts).createFile('tmp/a/b.txt', true))).toBe(
+            DeviceFileError.PATH_EXISTS,
+        );
         expect((await files.getDirectoryContents('tmp')).map(({ name, isDirectory }) => [name, isDirectory])).toEqual([
             ['a', true],
         ]);
@@ -127,8 +130,8 @@ describe('CoreFileProvider', () => {
 
     it('replaces text, and leaves a file alone where there is nothing to replace', async () => {
         await files.writeFile('page', 'a a');
-        expect(await files.replaceInFile('page', 'b', 'c')).toBeUndefined();
-        await files.replaceInFile('page', /a/g, 'b');
+        expect(await TestBed.inject(CoreFileProviderForScripts).replaceInFile('page', 'b', 'c')).toBeUndefined();
+        await TestBed.inject(CoreFileProviderForScripts).replaceInFile('page', /a/g, 'b');
         expect(await files.readFile('page')).toBe('b b');
     });
 
@@ -176,7 +179,9 @@ describe('CoreFileProvider', () => {
             await files.writeFile('sites/s/out/old.txt', 'old');
             await pack({ 'a/b/ü.txt': text('deep'), 'plain.txt': [text('stored'), { level: 0 }], 'empty/': new Uint8Array() });
             const progress: number[] = [];
-            await files.unzipFile('sites/s/pkg.pdf', 'sites/s/out', ({ loaded, total }) => progress.push(loaded, total));
+            await TestBed.inject(CoreFileProviderForScripts).unzipFile('sites/s/pkg.pdf', 'sites/s/out', ({ loaded, total }) =>
+                progress.push(loaded, total),
+            );
 
             expect(progress).toEqual([1, 3, 2, 3, 3, 3]);
             expect(await files.readFile('sites/s/out/a/b/ü.txt')).toBe('deep');
@@ -188,7 +193,7 @@ describe('CoreFileProvider', () => {
             ]);
 
             await files.writeFile('sites/s/pkg/old.txt', 'old');
-            await files.unzipFile('sites/s/pkg.pdf');
+            await TestBed.inject(CoreFileProviderForScripts).unzipFile('sites/s/pkg.pdf');
             expect(await files.readFile('sites/s/pkg/old.txt')).toBe('old');
             expect(await files.readFile('sites/s/pkg/plain.txt')).toBe('stored');
         });
@@ -196,7 +201,7 @@ describe('CoreFileProvider', () => {
         it('of older programs, which write umlauts and folders in a way of their own', async () => {
             const zipped = zipSync({ 'a\\K~ste.txt': text('sand') });
             await files.writeFile('sites/s/pkg.pdf', zipped.map((byte) => (byte === 0x7e ? 0x81 : byte)).slice());
-            await files.unzipFile('sites/s/pkg.pdf', 'sites/s/out');
+            await TestBed.inject(CoreFileProviderForScripts).unzipFile('sites/s/pkg.pdf', 'sites/s/out');
             expect(await files.readFile('sites/s/out/a/Küste.txt')).toBe('sand');
 
             const entry = await files.unpackFile('sites/s/pkg.pdf', 'a/Küste.txt', 'tmp/Küste.txt');
@@ -206,14 +211,18 @@ describe('CoreFileProvider', () => {
         it('but none that are damaged or lead out of their folder', async () => {
             for (const name of ['../../evil.txt', 'a/../../evil.txt', '..\\evil.txt']) {
                 await pack({ 'good.txt': text('x'), [name]: text('x') });
-                expect(await failure(files.unzipFile('sites/s/pkg.pdf', 'sites/s/out'))).toBe('Unzip failed.');
+                expect(
+                    await failure(TestBed.inject(CoreFileProviderForScripts).unzipFile('sites/s/pkg.pdf', 'sites/s/out')),
+                ).toBe('Unzip failed.');
                 expect(await files.getDirectoryContents('sites/s/out')).toEqual([]);
             }
 
             const whole = zipSync({ 'a.txt': [text('x'.repeat(1000)), { level: 0 }] });
             for (const damaged of [whole.slice(0, 500), text('no archive')]) {
                 await files.writeFile('sites/s/pkg.pdf', damaged.slice());
-                expect(await failure(files.unzipFile('sites/s/pkg.pdf', 'sites/s/out'))).toBe('Unzip failed.');
+                expect(
+                    await failure(TestBed.inject(CoreFileProviderForScripts).unzipFile('sites/s/pkg.pdf', 'sites/s/out')),
+                ).toBe('Unzip failed.');
             }
         });
     });

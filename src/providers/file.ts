@@ -11,7 +11,7 @@ import {
     DirectoryEntry,
     FileEntry,
 } from '@device/files';
-import { DeviceZip, DeviceZipProgress } from '@device/zip';
+import { DeviceZip } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 import { cleanFileName } from '@providers/utils/file-names';
 import { CoreMimetypeUtils } from '@providers/utils/mimetype';
@@ -96,10 +96,6 @@ export class CoreFileProvider {
         return this.basePath;
     }
 
-    getBasePathToDownload(): Promise<string> {
-        return this.getBasePath();
-    }
-
     /** The address of the app's own pages, scripts and images. */
     getWWWPath(): string {
         return new URL('.', document.baseURI).href;
@@ -170,10 +166,6 @@ export class CoreFileProvider {
 
     createDir(path: string, failIfExists?: boolean): Promise<DirectoryEntry> {
         return this.create(true, path, failIfExists);
-    }
-
-    createFile(path: string, failIfExists?: boolean): Promise<FileEntry> {
-        return this.create(false, path, failIfExists);
     }
 
     /** Removes a folder with all that it holds. Fails when there is none. */
@@ -268,10 +260,6 @@ export class CoreFileProvider {
         return entry.getMetadata();
     }
 
-    async getMetadataFromPath(path: string, isDir?: boolean): Promise<DeviceFileMetadata> {
-        return (isDir ? await this.getDir(path) : await this.getFile(path)).getMetadata();
-    }
-
     readFile(path: string, format?: 0 | 1 | 2): Promise<string>;
     readFile(path: string, format: 3): Promise<ArrayBuffer>;
     readFile<T = unknown>(path: string, format: 4): Promise<T>;
@@ -335,14 +323,6 @@ export class CoreFileProvider {
                 throw error;
             }
         });
-    }
-
-    /** Replaces text in a text file. Gives nothing when there is none to replace. */
-    async replaceInFile(path: string, search: string | RegExp, newValue: string): Promise<FileEntry | undefined> {
-        const content = await this.readFile(path);
-        const replaced = content.replace(search, newValue);
-
-        return replaced === content ? undefined : this.writeFile(path, replaced);
     }
 
     /** In bytes; a folder counts with all that it holds. */
@@ -445,32 +425,6 @@ export class CoreFileProvider {
         }
 
         return entry;
-    }
-
-    copyExternalFile(from: string, to: string): Promise<FileEntry> {
-        return this.copyOrMoveExternalFile(from, to, true);
-    }
-
-    moveExternalFile(from: string, to: string): Promise<FileEntry> {
-        return this.copyOrMoveExternalFile(from, to, false);
-    }
-
-    /** Unpacks an archive: into a folder that is emptied before, or else beside the archive under its name. */
-    async unzipFile(
-        path: string,
-        destFolder?: string,
-        onProgress?: (progress: DeviceZipProgress) => void,
-        recreateDir = true,
-    ): Promise<void> {
-        const archive = await this.getFile(path);
-        if (destFolder && recreateDir) {
-            await this.removeDir(destFolder).catch(() => undefined);
-            await this.createDir(destFolder);
-        }
-        const destination = this.addBasePathIfNeeded(destFolder || CoreMimetypeUtils.instance.removeExtension(path));
-        if ((await this.zip.unzip(archive.toURL(), destination, onProgress)) === -1) {
-            throw 'Unzip failed.';
-        }
     }
 
     /** Fails when an archive that is to stay packed is damaged, or holds nothing. */

@@ -9,6 +9,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
 import { CoreLocalNotificationsProvider } from './local-notifications';
+import { CoreLocalNotificationsProviderForScripts } from './local-notifications-for-scripts';
 
 const MINUTE = 60000;
 const DAY = 86400000;
@@ -70,7 +71,7 @@ describe('CoreLocalNotificationsProvider', () => {
         expect(Math.max(...ids)).toBeLessThan(2 ** 31);
         expect(await getIds()).toEqual(ids);
 
-        await notifications.updateComponentName('push', 'pushes');
+        await TestBed.inject(CoreLocalNotificationsProviderForScripts).updateComponentName('push', 'pushes');
         expect(await notifications.getUniqueNotificationId(2, 'pushes', 'a')).toBe(ids[4]);
     });
 

@@ -14,7 +14,6 @@ import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { CoreEventObserver, CoreEventsProvider } from './events';
 import { CoreLocalNotificationCodes, TRIGGERED_TABLE } from './local-notifications/codes';
-import { CoreLocalNotificationPopover } from './local-notifications/popover';
 import { CoreLoggerProvider } from './logger';
 import { CoreTextUtilsProvider } from './utils/text';
 
@@ -34,7 +33,6 @@ export class CoreLocalNotificationsProvider {
     private readonly notifications = inject(DeviceLocalNotifications);
     private readonly push = inject(DevicePush);
     private readonly codes = inject(CoreLocalNotificationCodes);
-    private readonly popover = inject(CoreLocalNotificationPopover);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLocalNotificationsProvider');
@@ -199,15 +197,6 @@ export class CoreLocalNotificationsProvider {
                 importance: 4,
             })
             .catch((error) => this.logger.error('Error changing channel name', error));
-    }
-
-    /** Shows a notification inside the app, for some seconds. */
-    showNotificationPopover(notification: CoreLocalNotification): void {
-        void this.popover.show(notification);
-    }
-
-    updateComponentName(oldName: string, newName: string): Promise<void> {
-        return this.codes.rename(oldName, newName);
     }
 
     /** Runs as a job of the queue. */

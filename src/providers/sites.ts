@@ -3,8 +3,8 @@ import { CoreSiteClock } from '@providers/site-clock';
 
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
-import { CoreSiteSchema, SQLiteDBTableSchema } from '@classes/schemas';
-import { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig, CoreSiteWSPreSets } from './site';
+import { CoreSiteSchema } from '@classes/schemas';
+import { CoreSite, CoreSitePublicConfig, CoreSiteWSPreSets } from './site';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { makeSingleton } from '@singletons/core.singletons';
 import { whenSettled } from '@singletons/idle';
@@ -34,7 +34,7 @@ import { CoreSiteSchemas } from './sites/schemas';
 import { compareSummaries, summarise } from './sites/summaries';
 import { siteSchema } from './sites/tables';
 import { CoreSiteUpdateNotice } from './sites/update-notice';
-import { CoreSiteVersionOutcome, CoreSiteVersions, getReleaseNumber } from './sites/versions';
+import { CoreSiteVersionOutcome, getReleaseNumber } from './sites/versions';
 import { CoreDomUtils } from './utils/dom';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
@@ -75,7 +75,6 @@ export class CoreSitesProvider {
     private readonly siteCheck = inject(CoreSiteCheck);
     private readonly finder = inject(CoreSiteFinder);
     private readonly updateNotice = inject(CoreSiteUpdateNotice);
-    private readonly versions = inject(CoreSiteVersions);
 
     private currentSite?: CoreSite;
     /** The account of which everyone was told last that it is current. */
@@ -555,11 +554,6 @@ export class CoreSitesProvider {
         throw new CoreCanceledError();
     }
 
-    /** Whether this app can work with a site: `VALID_VERSION`, `INVALID_VERSION`, `BRELVO_APP` or `VANTOR_APP`. */
-    isValidBrelvoVersion(info?: CoreSiteInfo): number {
-        return this.versions.check(info);
-    }
-
     /** The release number, such as "3.9", with which a release text begins. */
     getReleaseNumber(rawRelease?: string): string {
         return getReleaseNumber(rawRelease);
@@ -568,10 +562,6 @@ export class CoreSitesProvider {
     /** What a site tells anybody, before a login. */
     getSitePublicConfig(siteUrl: string): Promise<CoreSitePublicConfig> {
         return this.factory.makeSite(undefined, siteUrl).getPublicConfig();
-    }
-
-    getSiteConfig(site: CoreSite): Promise<CoreSiteConfig> {
-        return site.getConfig(undefined, true);
     }
 
     /** Searches the site finder for at least 3 characters. */
@@ -592,11 +582,6 @@ export class CoreSitesProvider {
      */
     registerSiteSchema(schema: CoreSiteSchema): Promise<void> {
         return this.schemas.register(schema, this.currentSite);
-    }
-
-    /** Adds tables without a version to every account's database. */
-    createTablesFromSchema(tables: SQLiteDBTableSchema[]): void {
-        this.schemas.addTables(tables);
     }
 
     /** The tables of an account whose rows may be deleted to free space. */

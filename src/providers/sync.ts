@@ -92,17 +92,6 @@ export class CoreSyncProvider {
         return db.getRecord<CoreSyncRecord>(SYNC_TABLE, { component, id: String(id) });
     }
 
-    /** Replaces the item's whole record: what is not given is lost. */
-    async insertOrUpdateSyncRecord(
-        component: string,
-        id: string | number,
-        data: Partial<CoreSyncRecord>,
-        siteId?: string,
-    ): Promise<void> {
-        const db = await this.sites.getSiteDb(siteId);
-        await db.insertRecord(SYNC_TABLE, Object.assign(data, { component, id: String(id) }));
-    }
-
     /** Sets some fields of the item's record and leaves the others as they are. */
     async updateSyncRecord(
         component: string,

@@ -107,11 +107,6 @@ export class CoreWSProvider {
         return convertValues(data, clean) as Record<string, unknown> | null;
     }
 
-    /** The same as `CoreWSError.notReached`, by the name that scripts of sites know. */
-    createFakeWSError(message: string, needsTranslate = false, translateParams?: object): CoreWSError {
-        return CoreWSError.notReached(needsTranslate ? this.translate.instant(message, translateParams) : message);
-    }
-
     /** `CoreWSError.notReached` with a text of the app. */
     notReached(key: string): CoreWSError {
         return CoreWSError.notReached(this.translate.instant(key));

@@ -17,6 +17,7 @@ import { AddonCompetencyCompetencyPage } from './pages/competency/competency';
 import { AddonCompetencyPlanPage } from './pages/plan/plan';
 import { AddonCompetencyProvider } from './providers/competency';
 import { AddonCompetencyUserHandler } from './providers/user-handler';
+import { AddonCompetencyProviderForScripts } from './providers/competency-for-scripts';
 
 describe('Competencies', () => {
     const [studentId, shore, tides] = [2, 2, 2];
@@ -75,7 +76,9 @@ describe('Competencies', () => {
         const ask = () => Promise.allSettled([handler.isEnabledForUser(student, shore), handler.isEnabledForUser(student)]);
         demo.control.fail('cut');
         expect((await ask()).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-        await expect(provider.canViewUserCompetenciesInCourse(shore, studentId)).resolves.toBe(false);
+        await expect(
+            TestBed.inject(AddonCompetencyProviderForScripts).canViewUserCompetenciesInCourse(shore, studentId),
+        ).resolves.toBe(false);
 
         demo.control.behave();
         const yes = { status: 'fulfilled', value: true };

@@ -13,9 +13,9 @@ import texts from '../../../.cache/lang/en.json';
 import { AddonNotesListComponent } from './components/list/list';
 import { AddonNotesAddPage } from './pages/add/add';
 import { AddonNotesProvider } from './providers/notes';
-import { AddonNotesOfflineProvider } from './providers/notes-offline';
 import { AddonNotesSyncProvider } from './providers/notes-sync';
 import type { AddonNotesPublishState } from './providers/records';
+import { AddonNotesOfflineProviderForScripts } from './providers/notes-offline-for-scripts';
 
 const COURSE = 2;
 const STUDENT = 2;
@@ -24,7 +24,7 @@ describe('Notes', () => {
     let site: RunningDemoSite;
     let siteId: string;
     let notes: AddonNotesProvider;
-    let offline: AddonNotesOfflineProvider;
+    let offline: AddonNotesOfflineProviderForScripts;
 
     beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => site.close());
@@ -40,7 +40,7 @@ describe('Notes', () => {
         useTexts(texts);
         siteId = await logIn(site.url, 'teacher');
         notes = TestBed.inject(AddonNotesProvider);
-        offline = TestBed.inject(AddonNotesOfflineProvider);
+        offline = TestBed.inject(AddonNotesOfflineProviderForScripts);
     });
     afterEach(() => vi.restoreAllMocks());
 

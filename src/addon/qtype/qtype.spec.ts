@@ -20,6 +20,7 @@ import { AddonQtypePlacesBoard } from './classes/board';
 import { AddonQtypeHomesComponent } from './components/drag/homes';
 import { AddonQtypeCalculatedHandler } from './handlers/calculated';
 import { AddonQtypeModule } from './qtype.module';
+import { CoreQuestionHelperProviderForScripts } from '@core/question/providers/question-helper-for-scripts';
 
 const owner = { component: 'mod_quiz', componentId: 9 };
 const attempt = { component: 'mod_quiz', componentId: 9, attemptId: 1, userId: 2 };
@@ -174,7 +175,7 @@ describe('Questions', () => {
         const nearly = part('partiallycorrect', 'Nearly', 'visually-hidden');
         const ofFont = '<i class="icon fa fa-xmark text-danger" title="Incorrect"></i>';
         const page = convertToElement(`<p>${part('correct', 'Yes')}${nearly}${part('incorrect', '')}${ofFont}</p>`);
-        helper.treatCorrectnessIcons(page);
+        TestBed.inject(CoreQuestionHelperProviderForScripts).treatCorrectnessIcons(page);
         // The way that all HTML of a site takes into the page.
         const shown = document.createElement('div');
         shown.append(CoreHtmlCleaner.cleanToFragment(page.innerHTML));

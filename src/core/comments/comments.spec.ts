@@ -12,9 +12,9 @@ import texts from '../../../.cache/lang/en.json';
 import { CoreCommentsCommentsComponent } from './components/comments/comments';
 import { CoreCommentsViewerPage } from './pages/viewer/viewer';
 import { CoreCommentsProvider } from './providers/comments';
-import { CoreCommentsOfflineProvider } from './providers/offline';
 import type { CoreCommentsComment } from './providers/records';
 import { CoreCommentsSyncProvider } from './providers/sync';
+import { CoreCommentsOfflineProviderForScripts } from './providers/offline-for-scripts';
 
 describe('Comments', () => {
     const ITEM = ['user', 3, 'blog', 2, 'format_blog'] as const;
@@ -41,7 +41,7 @@ describe('Comments', () => {
     afterEach(() => vi.restoreAllMocks());
 
     const syncNow = () => TestBed.inject(CoreCommentsSyncProvider).syncWaiting(siteId);
-    const getWaiting = () => TestBed.inject(CoreCommentsOfflineProvider).getAllComments();
+    const getWaiting = () => TestBed.inject(CoreCommentsOfflineProviderForScripts).getAllComments();
     const getTexts = async () => {
         const page = (await site.control.act('student', 'core_comment_get_comments', {
             contextlevel: 'user',

@@ -14,6 +14,7 @@ import { CoreGradesHelperProvider } from './providers/grades-helper';
 import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
 import { CoreGradesOverviewLinkHandler } from './providers/overview-link-handler';
 import { CoreGradesUserHandler } from './providers/user-handler';
+import { CoreGradesHelperProviderForScripts } from './providers/grades-helper-for-scripts';
 
 const SHORE = 2;
 
@@ -159,14 +160,16 @@ describe('Grades', () => {
         ]);
         await expect(helper.makeGradesMenu(0)).resolves.toEqual([]);
         await expect(helper.makeGradesMenu(-1)).resolves.toEqual([]);
-        expect(['2', 1, 0, -1, 7].map((value) => helper.getGradeLabelFromValue(scale, value))).toEqual([
-            'Good',
-            'Poor',
-            '',
-            '',
-            '',
-        ]);
-        expect(['Good', 'Fair'].map((label) => helper.getGradeValueFromLabel(scale, label))).toEqual([2, 0]);
+        expect(
+            ['2', 1, 0, -1, 7].map((value) =>
+                TestBed.inject(CoreGradesHelperProviderForScripts).getGradeLabelFromValue(scale, value),
+            ),
+        ).toEqual(['Good', 'Poor', '', '', '']);
+        expect(
+            ['Good', 'Fair'].map((label) =>
+                TestBed.inject(CoreGradesHelperProviderForScripts).getGradeValueFromLabel(scale, label),
+            ),
+        ).toEqual([2, 0]);
     });
 
     it('of others are offered where the site shows them, and a lost connection is no answer', async () => {

@@ -16,6 +16,7 @@ import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } 
 import { CorePushNotificationsProvider } from './providers/pushnotifications';
 import { CorePushNotificationsStore, PENDING_UNREGISTER_TABLE } from './providers/store';
 import { CorePushNotificationsModule } from './pushnotifications.module';
+import { CorePushNotificationsProviderForScripts } from './providers/pushnotifications-for-scripts';
 
 const turn = (text: string) => [...text].reverse().join('');
 
@@ -172,7 +173,7 @@ describe('Pushes on a phone', () => {
 
         const account = await TestBed.inject(CoreSitesProvider).getSite(student);
         account.setConfig({ tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_a' });
-        expect(await service.updateSiteCounter(student)).toBe('2+');
+        expect(await TestBed.inject(CorePushNotificationsProviderForScripts).updateSiteCounter(student)).toBe('2+');
 
         await TestBed.inject(CoreSitesProvider).deleteSite(student);
         await vi.waitUntil(() => setBadge.mock.lastCall?.[0] === 2);

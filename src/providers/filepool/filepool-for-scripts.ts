@@ -25,7 +25,6 @@ import {
     CoreFilepoolProgressListener,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
-    CoreFilepoolSharedFile,
 } from './records';
 import { CoreFilepoolStore } from './store';
 import { CoreFilepoolTexts } from './texts';
@@ -155,11 +154,6 @@ export class CoreFilepoolProvider {
         return this.files.obtain(this.complete(request));
     }
 
-    /** The stored copy of this very file, however old. */
-    findCopy(request: FileRequest): Promise<CoreFilepoolCopy | undefined> {
-        return this.files.findCopy(this.complete(request));
-    }
-
     /** The path that the file has, or would get, in the pool. */
     getFilePathByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
         return this.files.getFilePathByUrl(this.account(siteId), fileUrl);
@@ -219,26 +213,6 @@ export class CoreFilepoolProvider {
     /** Whether a file of so many bytes may be downloaded without asking. */
     shouldDownload(size: number): boolean {
         return this.files.shouldDownload(size);
-    }
-
-    /**
-     * Which files of an activity come because somebody opens it: neither films nor more than its data may cost.
-     *
-     * @param isShown Whether they are shown together, as those of a package.
-     */
-    chooseUnasked(
-        siteId: SiteId,
-        files: readonly CoreFilepoolListedFile[],
-        component: string,
-        componentId?: CoreFilepoolComponentId,
-        isShown = false,
-    ): Promise<Set<CoreFilepoolListedFile>> {
-        return this.files.chooseUnasked({ siteId: this.account(siteId), component, componentId }, files, isShown);
-    }
-
-    /** Keeps the copies of files that have only got a new revision. To be called when the site has told of an activity's files. */
-    keepUnchanged(siteId: SiteId, files: readonly CoreFilepoolListedFile[] = []): Promise<void> {
-        return this.files.keepUnchanged(this.account(siteId), files);
     }
 
     /** Completes when the file must be downloaded before it is opened, and fails when it can be opened online meanwhile. */
@@ -345,11 +319,6 @@ export class CoreFilepoolProvider {
             component,
             componentId,
         });
-    }
-
-    /** Has the files of a component, queued or to be, fetched before all others as long as somebody waits for this download. */
-    hurry(siteId: SiteId, component: string, componentId: CoreFilepoolComponentId, download: Promise<unknown>): void {
-        this.queue.hurry(this.account(siteId), { component, componentId }, download);
     }
 
     // ---- Lists of files, and packages of them.
@@ -471,30 +440,6 @@ export class CoreFilepoolProvider {
         return this.packages.storePackageStatus(this.account(siteId), status, component, componentId, extra);
     }
 
-    /** Notes that nothing of a package is on the device any more, also while it is coming. */
-    clearPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
-        return this.packages.clearPackageStatus(this.account(siteId), component, componentId);
-    }
-
-    /** Changes the status of a package that is downloaded, and not just coming. */
-    correctPackageStatus(
-        siteId: SiteId,
-        status: CorePackageStatus,
-        component: string,
-        componentId?: CoreFilepoolComponentId,
-    ): Promise<void> {
-        return this.packages.correctPackageStatus(this.account(siteId), status, component, componentId);
-    }
-
-    /**
-     * Stores that a package is downloaded. Where it was deleted while it came, this removes what came after that, and gives false.
-     *
-     * @param extra What the owner wants to remember of it.
-     */
-    completePackage(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId, extra?: string): Promise<boolean> {
-        return this.lists.completePackage(this.account(siteId), component, componentId, extra);
-    }
-
     /** Gives a package the status that it had before the last change, and completes with it. */
     setPackagePreviousStatus(
         siteId: SiteId,
@@ -553,11 +498,6 @@ export class CoreFilepoolProvider {
         return this.files.getFilesSizeByComponent(this.account(siteId), component, componentId);
     }
 
-    /** The files that more than one of these components use. */
-    getSharedFiles(siteId: SiteId, owners: readonly CoreFilepoolComponentLink[]): Promise<CoreFilepoolSharedFile[]> {
-        return this.files.getSharedFiles(this.account(siteId), owners);
-    }
-
     /** Completes when there is a file of the component, and fails when there is none. */
     async componentHasFiles(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         if (!(await this.store.getComponentFiles(this.account(siteId), component, componentId)).length) {
@@ -583,15 +523,6 @@ export class CoreFilepoolProvider {
         return this.files.invalidateFilesByComponent(this.account(siteId), component, componentId, onlyUnknown);
     }
 
-    /**
-     * Asks the site whether the stored copy of a file became old unnoticed, as that of a picture in a text.
-     *
-     * @param isAskedFor Whether somebody wants to know it now. If not, the site is asked once in some hours.
-     */
-    hasChangedByUrl(siteId: SiteId, fileUrl: string, isAskedFor = true): Promise<boolean> {
-        return this.files.hasChangedByUrl(this.account(siteId), fileUrl, isAskedFor);
-    }
-
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
         return this.files.invalidateFileByUrl(this.account(siteId), fileUrl);
     }
@@ -606,16 +537,6 @@ export class CoreFilepoolProvider {
 
     removeFilesByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         return this.files.removeFilesByComponent(this.account(siteId), component, componentId);
-    }
-
-    /** The size of all downloaded files of an account, in bytes. */
-    getTotalSize(siteId: SiteId): Promise<number> {
-        return this.store.getTotalSize(this.account(siteId));
-    }
-
-    /** Deletes all downloaded files of an account. */
-    deleteAllFiles(siteId: SiteId): Promise<void> {
-        return this.lists.deleteAllFiles(this.account(siteId));
     }
 
     /** Forgets all files of an account whose folder was deleted. */
@@ -650,15 +571,6 @@ export class CoreFilepoolProvider {
     /** The same as file records. */
     extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): { fileurl: string }[] {
         return this.extractDownloadableFilesFromHtml(html).map((fileurl) => ({ fileurl }));
-    }
-
-    /**
-     * What to download for a text.
-     *
-     * @param listed The files that the site says belong to it. Where it says nothing, all count that the text links to.
-     */
-    getFilesOfText(html = '', listed?: readonly CoreWSExternalFile[]): CoreWSExternalFile[] {
-        return this.texts.getFilesOfText(html, listed);
     }
 
     private complete(request: FileRequest): CoreFilepoolRequest {

@@ -22,7 +22,9 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
 
 import { CoreFilepoolProvider } from './filepool-for-scripts';
+import { CoreFilepoolQueue } from './queue';
 import type { CoreFilepoolComponentFileEventData } from './records';
+import { CoreFilepoolTexts } from './texts';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
 const component = 'bvaModFolder';
@@ -246,7 +248,7 @@ describe('the file pool', () => {
 
         const wait = Promise.withResolvers<void>();
         const waiting = add(opened, 2);
-        pool.hurry(siteId, component, 2, wait.promise);
+        TestBed.inject(CoreFilepoolQueue).hurry(siteId, { component, componentId: 2 }, wait.promise);
         await waiting;
         await add(added, 2);
         wait.resolve();
@@ -610,7 +612,7 @@ describe('the file pool', () => {
         const shown = [`${listed[0].fileurl.replace(' ', '%20')}?time=1700000000000`, elsewhere, foreign, drawn];
         const text = `<a href="${demo.url}/pluginfile.php/1/mod_page/content/0/d.pdf"></a><img src="${shown.join('"><img src="')}">`;
 
-        const found = pool.getFilesOfText(text, listed);
+        const found = TestBed.inject(CoreFilepoolTexts).getFilesOfText(text, listed);
         expect(found.map(({ fileurl }) => fileurl)).toEqual([listed[0].fileurl, elsewhere, foreign, drawn]);
         // What the site draws can be had again, when only the line was lost.
         await pool.prefetchPackage(siteId, listed, component, 1);

@@ -93,18 +93,6 @@ export class CoreFilterHelperProvider {
         return this.filterDelegate.shouldBeApplied(filters, options ?? {}, site);
     }
 
-    getCourseModulesContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        return this.families.getModules(courseId, siteId);
-    }
-
-    getCourseContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        return this.families.getCourses(courseId, siteId);
-    }
-
-    async getBlocksContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        return (await this.families.getBlocks(courseId, siteId)) ?? [];
-    }
-
     /** Asks for a whole family of contexts at once where there is one: its other texts are about to be shown too. */
     private async getFiltersOfContext(
         contextLevel: string,

@@ -10,6 +10,7 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreDomUtilsProvider } from './dom';
+import { CoreDomUtilsProviderForScripts } from './dom-for-scripts';
 
 const MB = 1024 * 1024;
 
@@ -232,8 +233,10 @@ describe('CoreDomUtilsProvider', () => {
     it('waits for an element, but not for ever', async () => {
         vi.useFakeTimers();
         const elements: HTMLElement[] = [];
-        const found = dom.waitElementToExist(() => elements[0]);
-        const missing = dom.waitElementToExist(() => null).catch((error) => ['missing', error]);
+        const found = TestBed.inject(CoreDomUtilsProviderForScripts).waitElementToExist(() => elements[0]);
+        const missing = TestBed.inject(CoreDomUtilsProviderForScripts)
+            .waitElementToExist(() => null)
+            .catch((error) => ['missing', error]);
         await vi.advanceTimersByTimeAsync(250);
         elements.push(document.createElement('div'));
         await vi.advanceTimersByTimeAsync(50);
@@ -253,14 +256,20 @@ describe('CoreDomUtilsProvider', () => {
         });
 
         it('drops attributes without a valid name', () => {
-            expect(dom.fixHtml('<p class="a"" / id="b"><i =>x</i></p>')).toBe('<p class="a" id="b"><i>x</i></p>');
+            expect(TestBed.inject(CoreDomUtilsProviderForScripts).fixHtml('<p class="a"" / id="b"><i =>x</i></p>')).toBe(
+                '<p class="a" id="b"><i>x</i></p>',
+            );
         });
 
         it('removes one element or all', () => {
             const help = '<a class="helptooltip">?</a>';
 
-            expect(dom.removeElementFromHtml(`${help}a${help}`, '.helptooltip')).toBe(`a${help}`);
-            expect(dom.removeElementFromHtml(`${help}a${help}`, '.helptooltip', true)).toBe('a');
+            expect(TestBed.inject(CoreDomUtilsProviderForScripts).removeElementFromHtml(`${help}a${help}`, '.helptooltip')).toBe(
+                `a${help}`,
+            );
+            expect(
+                TestBed.inject(CoreDomUtilsProviderForScripts).removeElementFromHtml(`${help}a${help}`, '.helptooltip', true),
+            ).toBe('a');
         });
 
         it('puts local addresses in place of those they are known by', () => {
@@ -286,7 +295,12 @@ describe('CoreDomUtilsProvider', () => {
         it('finds the addresses in a style sheet', () => {
             const css = `a { b: url("1.png") } c { d: URL( '2.png' ), url(3.png), url(data:x,y), url('data:x,y'), url(a'b) }`;
 
-            expect(dom.extractUrlsFromCSS(css)).toEqual(['1.png', '2.png', '3.png', 'data:x,y']);
+            expect(TestBed.inject(CoreDomUtilsProviderForScripts).extractUrlsFromCSS(css)).toEqual([
+                '1.png',
+                '2.png',
+                '3.png',
+                'data:x,y',
+            ]);
         });
 
         it('moves everything to the end or to the front, in order', () => {
@@ -301,14 +315,16 @@ describe('CoreDomUtilsProvider', () => {
             const element = document.createElement('div');
             element.innerHTML = '<img><img data-core-awaited-source>';
             const waited = vi.fn();
-            void dom.waitForImages(element).then(waited);
+            void TestBed.inject(CoreDomUtilsProviderForScripts).waitForImages(element).then(waited);
             await Promise.resolve();
             expect(waited).not.toHaveBeenCalled();
 
             element.children[1].dispatchEvent(new Event('error'));
             await vi.waitUntil(() => waited.mock.calls.length);
             expect(waited).toHaveBeenCalledWith(true);
-            await expect(dom.waitForImages(document.createElement('div'))).resolves.toBe(false);
+            await expect(
+                TestBed.inject(CoreDomUtilsProviderForScripts).waitForImages(document.createElement('div')),
+            ).resolves.toBe(false);
         });
 
         it('treats each tooltip once, if a touch can open it', () => {

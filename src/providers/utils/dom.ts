@@ -281,12 +281,6 @@ export class CoreDomUtilsProvider {
         }
     }
 
-    // Elements.
-
-    closest(element: Element | null | undefined, selector: string): Element | null {
-        return element?.closest(selector) ?? null;
-    }
-
     getElementMeasure(
         element: HTMLElement,
         getWidth: boolean,
@@ -320,25 +314,9 @@ export class CoreDomUtilsProvider {
         return this.getElementMeasure(element, false, usePadding, useMargin, useBorder, innerMeasure);
     }
 
-    getComputedStyleMeasure(style: CSSStyleDeclaration, measure: string): number {
-        return elements.getComputedStyleMeasure(style, measure);
-    }
-
     /** A size for a style: a bare number is pixels, nothing stays empty, a text with a unit stays as it is. */
     formatPixelsSize(size?: string | number | null): string {
         return elements.formatPixelsSize(size);
-    }
-
-    getElementXY(container: HTMLElement, selector?: string, positionParentClass = 'scroll-content'): [number, number] | null {
-        return elements.getElementXY(container, selector, positionParentClass);
-    }
-
-    isElementOutsideOfScreen(scrollElement: HTMLElement, element: HTMLElement): boolean {
-        return elements.isElementOutsideOfScreen(scrollElement, element);
-    }
-
-    waitElementToExist<T extends Element = HTMLElement>(findFunction: () => T | null | undefined): Promise<T> {
-        return elements.waitElementToExist(findFunction);
     }
 
     focusElement(element: HTMLElement | null | undefined): void {
@@ -405,40 +383,13 @@ export class CoreDomUtilsProvider {
         );
     }
 
-    // Scrolling.
-
-    scrollTo(content: CoreScrollContent, x: number, y: number, duration?: number): Promise<void> {
-        return scroll.scrollTo(content, x, y, duration);
-    }
-
     scrollToTop(content: CoreScrollContent, duration?: number): Promise<void> {
         return scroll.scrollTo(content, scroll.getScrollElement(content).scrollLeft, 0, duration);
-    }
-
-    scrollToBottom(content: CoreScrollContent, duration?: number): Promise<void> {
-        return scroll.scrollToBottom(content, duration);
-    }
-
-    /** Answers whether there was such an element. */
-    scrollToElementBySelector(content: CoreScrollContent, selector: string, duration?: number): boolean {
-        return scroll.scrollToElementBySelector(content, selector, duration);
     }
 
     /** Answers whether there was an invalid input. */
     scrollToInputError(content: CoreScrollContent): boolean {
         return scroll.scrollToInputError(content);
-    }
-
-    getContentHeight(content: CoreScrollContent): number {
-        return scroll.getScrollElement(content).clientHeight;
-    }
-
-    getScrollTop(content: CoreScrollContent): number {
-        return scroll.getScrollElement(content).scrollTop;
-    }
-
-    getScrollHeight(content: CoreScrollContent): number {
-        return scroll.getScrollElement(content).scrollHeight;
     }
 
     // HTML.
@@ -448,29 +399,12 @@ export class CoreDomUtilsProvider {
         return html.convertToElement(text);
     }
 
-    getContentsOfElement(element: Element, selector: string): string | undefined {
-        return element.querySelector(selector)?.innerHTML;
-    }
-
-    removeElement(element: Element | null | undefined, selector: string): void {
-        element?.querySelector(selector)?.remove();
-    }
-
     wrapElement(element: Element, wrapper: Element): void {
         html.wrapElement(element, wrapper);
     }
 
     getHTMLElementAttribute(text: string, attribute: string): string | null {
         return html.convertToElement(text).firstElementChild?.getAttribute(attribute) ?? null;
-    }
-
-    /** The HTML without attributes whose names are not valid. */
-    fixHtml(text: string): string {
-        return html.fixHtml(text);
-    }
-
-    removeElementFromHtml(text: string, selector: string, removeAll = false): string {
-        return html.removeElementFromHtml(text, selector, removeAll);
     }
 
     restoreSourcesInHtml(text: string, paths: Record<string, string>, anchorFn?: CoreRestoredLinkFunction): string {
@@ -487,22 +421,8 @@ export class CoreDomUtilsProvider {
         return html.findDownloadableFiles(html.convertToElement(text), (url) => urls.isDownloadableUrl(url));
     }
 
-    extractUrlsFromCSS(code: string): string[] {
-        return html.extractUrlsFromCSS(code);
-    }
-
     moveChildren(oldParent: Node, newParent: Node, prepend = false): Node[] {
         return html.moveChildren(oldParent, newParent, prepend);
-    }
-
-    /** Resolves when all images inside have loaded or failed, with whether there was any to wait for. */
-    waitForImages(element: HTMLElement): Promise<boolean> {
-        return html.waitForImages(element);
-    }
-
-    /** Makes the links inside open in the system's browser, never in place of the app. */
-    treatAnchors(container: Element): void {
-        html.treatAnchors(container, (url) => this.openInBrowser(url));
     }
 
     handleBootstrapTooltips(element: HTMLElement): void {

@@ -14,6 +14,7 @@ import { shortenHtml } from '../filter/shorten';
 import { CoreDomUtilsProvider } from './dom';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
+import { CoreDomUtilsProviderForScripts } from './dom-for-scripts';
 
 /** What nobody waits for, in milliseconds of work. */
 const PATIENCE = 2000;
@@ -58,7 +59,7 @@ describe('Texts that are made to keep a browser busy', () => {
             countWords: () => text.countWords(hostile),
             getErrorMessage: () => dom.getErrorMessage(hostile),
             extractUrlParams: () => urls.extractUrlParams(hostile),
-            extractUrlsFromCSS: () => dom.extractUrlsFromCSS(hostile),
+            extractUrlsFromCSS: () => TestBed.inject(CoreDomUtilsProviderForScripts).extractUrlsFromCSS(hostile),
             extractScripts: () => extractScripts({ html: hostile, type: 'match', slot: 1 } as CoreQuestionRecord, 1),
             filterMarkup: () => filterMarkup(hostile, [], []),
             findLinkHandlers: () => links.getActionsFor(hostile),

@@ -6,6 +6,7 @@ import { useTexts } from '@testing/texts';
 
 import { CoreTextUtilsProvider } from './text';
 import { unserialize } from './unserialize';
+import { CoreTextUtilsProviderForScripts } from './text-for-scripts';
 
 describe('CoreTextUtilsProvider', () => {
     let utils: CoreTextUtilsProvider;
@@ -116,7 +117,7 @@ describe('CoreTextUtilsProvider', () => {
         ['abc😀d', 4, 'abc&hellip;'],
         ['abc', 3, 'abc'],
     ])('shortens %j to %i', (text, length, shortened) => {
-        expect(utils.shortenText(text, length)).toBe(shortened);
+        expect(TestBed.inject(CoreTextUtilsProviderForScripts).shortenText(text, length)).toBe(shortened);
         expect(utils.shortenPlainText(text, length)).toBe(shortened.replace('&hellip;', '…'));
     });
 
@@ -214,7 +215,11 @@ describe('CoreTextUtilsProvider', () => {
             expect(shown).toBe(`<img src="${files[0].fileurl}"><img src="${files[1].fileurl}">`);
             expect(utils.restorePluginfileUrls(shown, files)).toBe(stored);
             expect(utils.replacePluginfileUrls(stored, [])).toBe(stored);
-            expect(utils.getTextPluginfileUrl([{ url: 'https://s/p.php?file=%2Fa%2Fb.png' }])).toBe('https://s/p.php?file=%2Fa');
+            expect(
+                TestBed.inject(CoreTextUtilsProviderForScripts).getTextPluginfileUrl([
+                    { url: 'https://s/p.php?file=%2Fa%2Fb.png' },
+                ]),
+            ).toBe('https://s/p.php?file=%2Fa');
         });
 
         it('knows old names of features, and characters that sites cannot store', () => {

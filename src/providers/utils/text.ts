@@ -126,10 +126,6 @@ export class CoreTextUtilsProvider {
         return concatenatePaths(leftPath, rightPath);
     }
 
-    addEndingSlash(text: string | null | undefined): string {
-        return text?.endsWith('/') ? text : `${text ?? ''}/`;
-    }
-
     removeEndingSlash(text: string | null | undefined): string {
         return (text ?? '').replace(/\/$/, '');
     }
@@ -183,11 +179,6 @@ export class CoreTextUtilsProvider {
 
     roundToDecimals(value: number, decimals = 2): number {
         return roundToDecimals(value, decimals);
-    }
-
-    /** Cuts at a word's end if it can. The result is HTML, as its ellipsis is an entity. */
-    shortenText(text: string, length: number): string {
-        return text.length > length ? this.shortenPlainText(text, length).replace(/…$/, '&hellip;') : text;
     }
 
     /** The same for what is shown as it is. */
@@ -376,10 +367,6 @@ export class CoreTextUtilsProvider {
 
     restoreDraftfileUrls(siteUrl: string, treatedText: string, originalText: string, files?: siteText.CoreTextFile[]): string {
         return siteText.restoreDraftfileUrls(siteUrl, treatedText, originalText, files);
-    }
-
-    getTextPluginfileUrl(files?: siteText.CoreTextFile[]): string | undefined {
-        return siteText.getTextPluginfileUrl(files);
     }
 
     /** Puts the addresses of embedded files in place of the placeholders under which texts are stored. */

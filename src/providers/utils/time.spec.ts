@@ -8,6 +8,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { CoreTimeUtilsProvider } from './time';
+import { CoreTimeUtilsProviderForScripts } from './time-for-scripts';
 
 describe('CoreTimeUtilsProvider', () => {
     let utils: CoreTimeUtilsProvider;
@@ -51,11 +52,11 @@ describe('CoreTimeUtilsProvider', () => {
     });
 
     it('makes formats fit for the picker', () => {
-        expect(['D MMM YYYY, h:mm A', '[at ]HH', ''].map((pattern) => utils.fixFormatForDatetime(pattern))).toEqual([
-            'D MMM YYYY, H:mm',
-            'at HH',
-            '',
-        ]);
+        expect(
+            ['D MMM YYYY, h:mm A', '[at ]HH', ''].map((pattern) =>
+                TestBed.inject(CoreTimeUtilsProviderForScripts).fixFormatForDatetime(pattern),
+            ),
+        ).toEqual(['D MMM YYYY, H:mm', 'at HH', '']);
     });
 
     it.each([
@@ -105,7 +106,7 @@ describe('CoreTimeUtilsProvider', () => {
         expect(utils.userDate(0, '%Y')).toBe('1970');
         dayjs.locale('de');
         expect(utils.userDate(time, '%A')).toBe('Sonntag');
-        expect(utils.getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
+        expect(TestBed.inject(CoreTimeUtilsProviderForScripts).getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
         dayjs.locale('pl');
         expect(utils.userDate(time, '%d %B, %B')).toBe('3 stycznia, stycznia');
     });
@@ -129,9 +130,9 @@ describe('CoreTimeUtilsProvider', () => {
         expect(utils.readableTimestamp()).toBe('20210103050709');
 
         const midnight = new Date(2021, 0, 3).getTime() / 1000;
-        expect([utils.getMidnightForTimestamp(), utils.getMidnightForTimestamp(midnight - 1)]).toEqual([
-            midnight,
-            midnight - 86400,
-        ]);
+        expect([
+            TestBed.inject(CoreTimeUtilsProviderForScripts).getMidnightForTimestamp(),
+            TestBed.inject(CoreTimeUtilsProviderForScripts).getMidnightForTimestamp(midnight - 1),
+        ]).toEqual([midnight, midnight - 86400]);
     });
 });

@@ -44,13 +44,6 @@ export class CoreTimeUtilsProvider {
         return format.replace(/%[\s\S]?|[^%]+/g, (part) => (part[0] === '%' ? (FORMAT_REPLACEMENTS[part] ?? part) : `[${part}]`));
     }
 
-    /** Makes a pattern fit for the date-time picker, which knows neither literal texts nor 12-hour times. */
-    fixFormatForDatetime(format: string): string {
-        const pattern = (format || '').replace(/[[\]]/g, '');
-
-        return pattern.includes('A') ? pattern.replace(/ ?A/g, '').replaceAll('h', 'H') : pattern;
-    }
-
     /** A duration in its two largest units. */
     formatTime(seconds: number): string {
         const amounts: [amount: number, one: string, many: string, unit: CoreTimeUnit][] = [];
@@ -175,18 +168,6 @@ export class CoreTimeUtilsProvider {
     convertToTimestamp(date: string | Date | number): number {
         // Such inputs hold local time, with the offset of that day and not of today.
         return dayjs(typeof date === 'string' ? date.replace(/Z$/, '') : date).unix();
-    }
-
-    /** The current language's pattern for a token such as "L". Not for the date-time picker: it may hold literal texts. */
-    getLocalizedDateFormat(localizedFormat: string): string {
-        return dayjs.localeData().longDateFormat(localizedFormat);
-    }
-
-    /** UNIX seconds of the local midnight that began the day. */
-    getMidnightForTimestamp(timestamp?: number): number {
-        return dayjs(timestamp ? timestamp * 1000 : undefined)
-            .startOf('day')
-            .unix();
     }
 }
 

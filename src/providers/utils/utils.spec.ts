@@ -7,6 +7,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { CoreUtilsProvider } from './utils';
+import { CoreUtilsProviderForScripts } from './utils-for-scripts';
 
 describe('CoreUtilsProvider', () => {
     let utils: CoreUtilsProvider;
@@ -91,10 +92,14 @@ describe('CoreUtilsProvider', () => {
         });
 
         it('limits the time', async () => {
-            const late = expect(utils.timeoutPromise(after(20), 10)).rejects.toMatchObject({ timeout: true });
+            const late = expect(TestBed.inject(CoreUtilsProviderForScripts).timeoutPromise(after(20), 10)).rejects.toMatchObject({
+                timeout: true,
+            });
             const start = vi.spyOn(globalThis, 'setTimeout');
             const end = vi.spyOn(globalThis, 'clearTimeout');
-            const early = expect(utils.timeoutPromise(after(5, 'failed'), 10)).rejects.toBe('failed');
+            const early = expect(TestBed.inject(CoreUtilsProviderForScripts).timeoutPromise(after(5, 'failed'), 10)).rejects.toBe(
+                'failed',
+            );
             const limit = start.mock.results[start.mock.calls.findIndex(([, delay]) => delay === 10)].value;
             await vi.advanceTimersByTimeAsync(20);
             await Promise.all([late, early]);
@@ -123,10 +128,17 @@ describe('CoreUtilsProvider', () => {
                 return id === wanted;
             });
 
-            expect(await utils.filterEnabledSites(['a', 'broken', 'b'], test, true, 'b')).toEqual(['b']);
-            expect(await utils.filterEnabledSites(['a', 'b'], test, false, 'a')).toEqual(['a', 'b']);
-            expect(await utils.filterEnabledSites(['a', 'b'], test, false, 'b')).toEqual([]);
-            expect(await utils.filterEnabledSites([], test, true, 'b')).toEqual([]);
+            expect(
+                await TestBed.inject(CoreUtilsProviderForScripts).filterEnabledSites(['a', 'broken', 'b'], test, true, 'b'),
+            ).toEqual(['b']);
+            expect(await TestBed.inject(CoreUtilsProviderForScripts).filterEnabledSites(['a', 'b'], test, false, 'a')).toEqual([
+                'a',
+                'b',
+            ]);
+            expect(await TestBed.inject(CoreUtilsProviderForScripts).filterEnabledSites(['a', 'b'], test, false, 'b')).toEqual(
+                [],
+            );
+            expect(await TestBed.inject(CoreUtilsProviderForScripts).filterEnabledSites([], test, true, 'b')).toEqual([]);
             expect(test).toHaveBeenCalledTimes(5);
         });
     });
@@ -160,7 +172,7 @@ describe('CoreUtilsProvider', () => {
             ['', null, 0, false],
             [false, 0, 0, false],
         ])('compares %j with %j', (a, b, levels, equal) => {
-            expect(utils.basicLeftCompare(a, b, levels)).toBe(equal);
+            expect(TestBed.inject(CoreUtilsProviderForScripts).basicLeftCompare(a, b, levels)).toBe(equal);
         });
 
         it('builds the parameters of requests', () => {
@@ -175,7 +187,11 @@ describe('CoreUtilsProvider', () => {
         });
 
         it('turns records and lists into each other', () => {
-            expect(utils.objectToArray({ 10: 'c', 2: 'a', 7: 'b' })).toEqual(['a', 'b', 'c']);
+            expect(TestBed.inject(CoreUtilsProviderForScripts).objectToArray({ 10: 'c', 2: 'a', 7: 'b' })).toEqual([
+                'a',
+                'b',
+                'c',
+            ]);
             expect(utils.objectToKeyValueMap([{ id: 1, html: 'x' }], 'id', 'html')).toEqual({ 1: 'x' });
             const result = { 9: { id: 9 } };
             expect(utils.arrayToObject([{ id: 1 }], 'id', result)).toBe(result);
@@ -185,13 +201,13 @@ describe('CoreUtilsProvider', () => {
             expect(utils.sortAndStringify({ b: [{ z: 1, y: 2 }], a: { d: 1, c: 2 } })).toBe(
                 '{"a":{"c":2,"d":1},"b":[{"z":1,"y":2}]}',
             );
-            expect(Object.keys(utils.sortValues({ a: 'z', b: 'y' }))).toEqual(['b', 'a']);
+            expect(Object.keys(TestBed.inject(CoreUtilsProviderForScripts).sortValues({ a: 'z', b: 'y' }))).toEqual(['b', 'a']);
         });
 
         it('drops duplicates', () => {
             expect(utils.uniqueArray<unknown>([1, '1', 2])).toEqual([1, 2]);
             expect(utils.uniqueArray([{ a: 1 }, { a: 1 }, { a: 2 }], 'a')).toEqual([{ a: 1 }, { a: 2 }]);
-            expect(utils.mergeArraysWithoutDuplicates([3, 1], [1, 2])).toEqual([3, 1, 2]);
+            expect(TestBed.inject(CoreUtilsProviderForScripts).mergeArraysWithoutDuplicates([3, 1], [1, 2])).toEqual([3, 1, 2]);
         });
 
         it('builds trees, no deeper than allowed', () => {
@@ -300,9 +316,12 @@ describe('CoreUtilsProvider', () => {
 
             expect(utils.hasRepeatedFilenames(files)).toContain('a.txt');
             expect(utils.hasRepeatedFilenames(files.slice(1))).toBe(false);
-            expect(utils.sumFileSizes([{ filesize: 10 }, {}])).toEqual({ size: 10, total: false });
-            expect(utils.sumFileSizes([{ filesize: 0 }])).toEqual({ size: 0, total: true });
-            expect(utils.indexOfRegexp(['image/png', 'video/mp4'], /^video/g)).toBe(1);
+            expect(TestBed.inject(CoreUtilsProviderForScripts).sumFileSizes([{ filesize: 10 }, {}])).toEqual({
+                size: 10,
+                total: false,
+            });
+            expect(TestBed.inject(CoreUtilsProviderForScripts).sumFileSizes([{ filesize: 0 }])).toEqual({ size: 0, total: true });
+            expect(TestBed.inject(CoreUtilsProviderForScripts).indexOfRegexp(['image/png', 'video/mp4'], /^video/g)).toBe(1);
         });
 
         it('makes menus and ids', () => {
@@ -319,11 +338,15 @@ describe('CoreUtilsProvider', () => {
             tables['en'] = { 'assets.countries.ZW': '', 'assets.countries.ES': '', 'assets.countries.AX': '', 'core.ok': '' };
 
             expect((await utils.getCountryListSorted()).map(({ name }) => name)).toEqual(['Åland', 'Spain', 'Zimbabwe']);
-            expect(await utils.getCountryList()).toEqual({ AX: 'Åland', ES: 'Spain', ZW: 'Zimbabwe' });
+            expect(await TestBed.inject(CoreUtilsProviderForScripts).getCountryList()).toEqual({
+                AX: 'Åland',
+                ES: 'Spain',
+                ZW: 'Zimbabwe',
+            });
             expect([utils.getCountryName('ES'), utils.getCountryName('XX')]).toEqual(['Spain', 'XX']);
 
             tables['en'] = {};
-            await expect(utils.getCountryList()).rejects.toThrow('Countries not found.');
+            await expect(TestBed.inject(CoreUtilsProviderForScripts).getCountryList()).rejects.toThrow('Countries not found.');
         });
     });
 });

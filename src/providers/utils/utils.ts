@@ -2,7 +2,6 @@ import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
-import { CorePromiseDefer } from '@classes/promise-defer';
 import { FormField, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { DeviceClipboard } from '@device/clipboard';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -11,7 +10,6 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCountries, CoreCountry } from './countries';
 import { CoreDomUtils } from './dom';
-import { CoreFileSizeSum } from './dom-types';
 import * as objects from './objects';
 import { CoreOpener } from './open';
 import * as promises from './promises';
@@ -103,21 +101,8 @@ export class CoreUtilsProvider {
         }
     }
 
-    promiseDefer<T = void>(): CorePromiseDefer<T> {
-        return Promise.withResolvers<T>();
-    }
-
-    /** Fails with an error whose `timeout` is true when the promise takes longer than that many milliseconds. */
-    timeoutPromise<T>(promise: Promise<T>, time: number): Promise<T> {
-        return promises.timeoutPromise(promise, time);
-    }
-
     promiseWorks(promise: Promise<unknown>): Promise<boolean> {
         return promises.promiseWorks(promise);
-    }
-
-    async promiseFails(promise: Promise<unknown>): Promise<boolean> {
-        return !(await this.promiseWorks(promise));
     }
 
     wait(milliseconds: number): Promise<void> {
@@ -134,30 +119,11 @@ export class CoreUtilsProvider {
         };
     }
 
-    /** The sites on which a test succeeds; without `checkAll`, the first one speaks for all. Never fails. */
-    filterEnabledSites<P extends unknown[]>(
-        siteIds: string[],
-        isEnabledFn: (siteId: string, ...params: P) => boolean | Promise<boolean>,
-        checkAll: boolean,
-        ...params: P
-    ): Promise<string[]> {
-        return promises.filterEnabledSites(siteIds, isEnabledFn, checkAll, params);
-    }
-
     // Records and lists.
 
     /** A deep copy of lists and records. */
     clone<T>(source: T): T {
         return objects.clone(source, (value) => this.logger.error('Max depth reached when cloning object.', value));
-    }
-
-    /**
-     * Whether the second value has all that the first one has. Numbers equal their texts, and null equals nothing at all.
-     *
-     * @param maxLevels How deep to look: at 0, two records are always equal.
-     */
-    basicLeftCompare(itemA: unknown, itemB: unknown, maxLevels = 0): boolean {
-        return objects.basicLeftCompare(itemA, itemB, maxLevels);
     }
 
     /** The record as the list of names and values that web services take; nested names are written `outer[inner]`. */
@@ -180,10 +146,6 @@ export class CoreUtilsProvider {
 
     objectToGetParams(object: object): string {
         return objects.objectToGetParams(object as objects.CoreRecord);
-    }
-
-    objectToArray<T>(obj: Record<string | number, T> | null | undefined): T[] {
-        return Object.values(obj ?? {});
     }
 
     /** Maps one property of the records to another. */
@@ -223,15 +185,6 @@ export class CoreUtilsProvider {
         return JSON.stringify(this.sortProperties(obj));
     }
 
-    /** The record with its properties in the order of their values. */
-    sortValues<T>(obj: T): T {
-        if (!obj || typeof obj !== 'object' || Array.isArray(obj)) {
-            return obj;
-        }
-
-        return this.objectToKeyValueMap(this.objectToArrayOfObjects(obj, 'name', 'value', false, true), 'name', 'value') as T;
-    }
-
     /** The entries, each once. With a key, the value of that property decides. The number 1 and the text "1" are the same. */
     uniqueArray<T>(array: readonly T[], key?: keyof T & string): T[] {
         const seen = new Set<unknown>();
@@ -244,17 +197,6 @@ export class CoreUtilsProvider {
 
             return isNew;
         });
-    }
-
-    mergeArraysWithoutDuplicates<T>(array1: readonly T[], array2: readonly T[], key?: keyof T & string): T[] {
-        return this.uniqueArray([...array1, ...array2], key);
-    }
-
-    /** Whether both hold the same value under the key; a missing one counts as an empty text. */
-    sameAtKeyMissingIsBlank(obj1: object, obj2: object, key: string): boolean {
-        const textOf = (obj: object) => String((obj as objects.CoreRecord)[key] ?? '');
-
-        return textOf(obj1) === textOf(obj2);
     }
 
     notNullOrUndefined<T>(value: T): value is NonNullable<T> {
@@ -385,36 +327,12 @@ export class CoreUtilsProvider {
         return defaultLabel ? [{ label: defaultLabel, value: defaultValue ?? 0 }, ...items] : items;
     }
 
-    // Countries.
-
-    async getCountryList(): Promise<Record<string, string>> {
-        return this.objectToKeyValueMap(await this.countries.getSortedList(), 'code', 'name');
-    }
-
     getCountryListSorted(): Promise<CoreCountry[]> {
         return this.countries.getSortedList();
     }
 
-    getCountryKeysList(): Promise<string[]> {
-        return this.countries.getKeys();
-    }
-
-    getCountryKeysListForLanguage(lang: string): Promise<string[]> {
-        return this.countries.getKeysOf(lang);
-    }
-
     getCountryName(code: string): string {
         return this.countries.getName(code);
-    }
-
-    // Texts and files.
-
-    indexOfRegexp(array: readonly string[] | null | undefined, regex: RegExp): number {
-        return array?.findIndex((text) => text.search(regex) !== -1) ?? -1;
-    }
-
-    filterByRegexp(array: readonly string[] | null | undefined, regex: RegExp): string[] {
-        return array?.filter((text) => text.search(regex) !== -1) ?? [];
     }
 
     /** False, or the message about the first name that occurs twice. */
@@ -423,13 +341,6 @@ export class CoreUtilsProvider {
         const repeated = names.find((name, index) => names.indexOf(name) !== index);
 
         return repeated === undefined ? false : this.translate.instant('core.filenameexist', { $a: repeated });
-    }
-
-    sumFileSizes(files: readonly { filesize?: number | null }[]): CoreFileSizeSum {
-        return {
-            size: files.reduce((size, file) => size + (file.filesize ?? 0), 0),
-            total: files.every((file) => this.notNullOrUndefined(file.filesize)),
-        };
     }
 
     /** Copies the text, and says so. */

@@ -72,4 +72,9 @@ export class AddonCalendarOfflineProviderForScripts {
 
         return [...new Set([...deleted, ...edited])];
     }
+
+    /** Takes back a deletion that the site has not heard of. */
+    unmarkDeleted(id: number, siteId?: string): Promise<void> {
+        return this.offline.deletions.delete({ id }, siteId);
+    }
 }

@@ -162,11 +162,6 @@ export class AddonCalendarOfflineProvider {
         return rows.some(({ length }) => length > 0);
     }
 
-    /** Takes back a deletion that the site has not heard of. */
-    unmarkDeleted(id: number, siteId?: string): Promise<void> {
-        return this.deletions.delete({ id }, siteId);
-    }
-
     /** Takes back what was made or changed offline. */
     deleteEvent(id: number, siteId?: string): Promise<void> {
         return this.events.delete({ id }, siteId);

@@ -195,15 +195,6 @@ export class AddonCompetencyProvider {
         return this.getCourseCompetenciesPage(courseId, siteId);
     }
 
-    /** Whether there is something of a user to see in a course. Never fails. */
-    async canViewUserCompetenciesInCourse(courseId: number, userId?: number, siteId?: string): Promise<boolean> {
-        try {
-            return await this.checkUserCompetenciesInCourse(courseId, userId, siteId);
-        } catch {
-            return false;
-        }
-    }
-
     /** The same, but fails where the site could not be asked, so that nobody remembers that as its answer. */
     async checkUserCompetenciesInCourse(courseId: number, userId?: number, siteId?: string): Promise<boolean> {
         if (!this.sites.isLoggedIn()) {

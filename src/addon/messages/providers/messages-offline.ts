@@ -108,24 +108,6 @@ export class AddonMessagesOfflineProvider {
         };
     }
 
-    async saveMessage(toUserId: number, message: string, siteId?: string): Promise<AddonMessagesOfflineMessageEntry> {
-        const row = await this.createMessage(toUserId, message, siteId);
-        await this.messages.put(row, siteId);
-
-        return row;
-    }
-
-    async saveConversationMessage(
-        conversation: AddonMessagesAddressee,
-        message: string,
-        siteId?: string,
-    ): Promise<AddonMessagesOfflineConversationMessageEntry> {
-        const row = await this.createConversationMessage(conversation, message, siteId);
-        await this.conversationMessages.put(row, siteId);
-
-        return row;
-    }
-
     getMessages(toUserId: number, siteId?: string): Promise<AddonMessagesOfflineMessageEntry[]> {
         return this.messages.getAll({ touserid: toUserId }, siteId);
     }
@@ -148,20 +130,6 @@ export class AddonMessagesOfflineProvider {
 
     hasMessages(toUserId: number, siteId?: string): Promise<boolean> {
         return this.messages.has({ touserid: toUserId }, siteId);
-    }
-
-    hasConversationMessages(conversationId: number, siteId?: string): Promise<boolean> {
-        return this.conversationMessages.has({ conversationid: conversationId }, siteId);
-    }
-
-    deleteMessage(toUserId: number, message: string, timeCreated: number, siteId?: string): Promise<void> {
-        return this.messages.delete({ touserid: toUserId, smallmessage: message, timecreated: timeCreated }, siteId);
-    }
-
-    deleteConversationMessage(conversationId: number, message: string, timeCreated: number, siteId?: string): Promise<void> {
-        const key = { conversationid: conversationId, text: message, timecreated: timeCreated };
-
-        return this.conversationMessages.delete(key, siteId);
     }
 
     deleteConversationMessages(conversationId: number, siteId?: string): Promise<void> {

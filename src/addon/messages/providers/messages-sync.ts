@@ -103,11 +103,6 @@ export class AddonMessagesSyncProvider extends CoreSyncBaseProvider {
         return conversationId ? `conversation-${conversationId}` : `user-${userId}`;
     }
 
-    /** Sends all that waits, in one account or in every one that is logged in. */
-    syncAllDiscussions(siteId?: string): Promise<void> {
-        return this.syncOnSites('all discussions', (id) => this.syncWaiting(id), [], siteId);
-    }
-
     /** Sends what waits for a conversation, if one is given, or for a user. Gives the warnings. */
     async syncDiscussion(conversationId?: number, userId?: number, siteId?: string): Promise<string[]> {
         const id = this.getSyncId(conversationId, userId);

@@ -11,8 +11,9 @@ import { enterResponse, enterVote } from './classes/own-vote';
 import { AddonModChoiceModule } from './choice.module';
 import { AddonModChoiceIndexComponent } from './components/index/index';
 import { AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from './providers/choice';
-import { AddonModChoiceOfflineProvider } from './providers/choice-offline';
 import { AddonModChoiceSyncProvider } from './providers/choice-sync';
+import { AddonModChoiceOfflineProviderForScripts } from './providers/choice-offline-for-scripts';
+import { AddonModChoiceProviderForScripts } from './providers/choice-for-scripts';
 
 const BEACH = 'Which beach shall we clean?';
 /** Takes one answer, for good. */
@@ -25,7 +26,7 @@ describe('Choices', () => {
     const open = (name: string) => tests.open<AddonModChoiceIndexComponent>(name);
 
     const syncNow = () => TestBed.inject(AddonModChoiceSyncProvider).syncWaiting(tests.siteId);
-    const getWaiting = () => TestBed.inject(AddonModChoiceOfflineProvider).getResponses();
+    const getWaiting = () => TestBed.inject(AddonModChoiceOfflineProviderForScripts).getResponses();
 
     /** What the site has of the student, by text. */
     const getAnswer = async (name: string) => {
@@ -333,7 +334,7 @@ describe('Choices', () => {
         const { element, module, screen } = await open(BEACH);
         pick(element, 'cove');
         tests.site.control.changeModule(module.id, { settings: { timeclose: 1 } });
-        await TestBed.inject(AddonModChoiceProvider).invalidateChoiceData(module.course!);
+        await TestBed.inject(AddonModChoiceProviderForScripts).invalidateChoiceData(module.course!);
         await screen['screen'].renew();
         await vi.waitFor(() => expect(element.textContent).toContain('Closed since'));
         expect(getPicked(element)).toEqual(['The cove behind the lighthouse']);

@@ -20,6 +20,7 @@ import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from './providers/feedback-sync';
 import { AddonModFeedbackPushClickHandler } from './providers/push-click-handler';
 import type { AddonModFeedbackPageResponses, AddonModFeedbackWSAttempt } from './providers/records';
+import { AddonModFeedbackOfflineProviderForScripts } from './providers/feedback-offline-for-scripts';
 
 /** Has every type of question, over five pages, and may be answered again. */
 const TRIP = 'A feedback form';
@@ -30,7 +31,9 @@ describe('Questionnaires', () => {
     const tests = useActivities(AddonModFeedbackModule, TestStackModule);
     const syncNow = () => TestBed.inject(AddonModFeedbackSyncProvider).syncWaiting(tests.siteId);
     const getWaitingPages = async () =>
-        (await TestBed.inject(AddonModFeedbackOfflineProvider).getAllFeedbackResponses()).map(({ page }) => page).sort();
+        (await TestBed.inject(AddonModFeedbackOfflineProviderForScripts).getAllFeedbackResponses())
+            .map(({ page }) => page)
+            .sort();
 
     /** The form as the user fills it in, by the names of the questions. Choices are numbers, ticked ones lists of them. */
     const openForm = async (name: string) => {

@@ -33,6 +33,7 @@ import { AddonModGlossaryOfflineProviderForScripts } from './providers/glossary-
 import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 import type { AddonModGlossaryEntries } from './providers/records';
+import { AddonModGlossaryHelperProviderForScripts } from './providers/glossary-helper-for-scripts';
 
 describe('Glossaries', () => {
     const tests = useActivities(AddonModGlossaryModule, TestStackModule);
@@ -220,7 +221,11 @@ describe('Glossaries', () => {
         const helper = TestBed.inject(AddonModGlossaryHelperProvider);
         const chart = await TestBed.inject(CoreFileProvider).writeFile('tmp/chart.txt', 'Shoals');
         const entry = [glossary.id, 'Shoal', 7] as const;
-        const attachments = await helper.uploadOrStoreFiles(...entry, [chart], true);
+        const attachments = await TestBed.inject(AddonModGlossaryHelperProviderForScripts).uploadOrStoreFiles(
+            ...entry,
+            [chart],
+            true,
+        );
         expect(await helper.getStoredFiles(...entry)).toMatchObject([{ name: 'chart.txt' }]);
         const offline = TestBed.inject(AddonModGlossaryOfflineProviderForScripts);
         await offline.addNewEntry(glossary.id, 'Shoal', 'Shallow', 0, {}, attachments as CoreFileUploaderOfflineFiles, 7);

@@ -40,6 +40,7 @@ import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizReview } from './providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizModule } from './quiz.module';
+import { AddonModQuizSyncProviderForScripts } from './providers/quiz-sync-for-scripts';
 
 /** Two pages, with two questions each. */
 const LIGHTS = 'Lights and buoys';
@@ -170,7 +171,7 @@ describe('An attempt that is made offline', () => {
         await vi.waitFor(() => expect(getText()).toMatch(/not sent yet.*Question 1\s*Answer saved/s));
 
         setOnline(true);
-        await TestBed.inject(AddonModQuizSyncProvider).syncAllQuizzes(tests.siteId);
+        await TestBed.inject(AddonModQuizSyncProviderForScripts).syncAllQuizzes(tests.siteId);
         await vi.waitFor(() => expect(getText()).toMatch(/Finished.*Review/s));
         expect(getText()).not.toContain('Answer saved');
     });

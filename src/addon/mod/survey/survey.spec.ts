@@ -10,15 +10,15 @@ import { TestOverlays } from '@testing/overlays';
 import { AddonModSurveyIndexComponent } from './components/index/index';
 import { AddonModSurveyProvider } from './providers/survey';
 import { AddonModSurveyHelperProvider } from './providers/survey-helper';
-import { AddonModSurveyOfflineProvider } from './providers/survey-offline';
 import { AddonModSurveySyncProvider } from './providers/survey-sync';
 import { AddonModSurveyModule } from './survey.module';
+import { AddonModSurveyOfflineProviderForScripts } from './providers/survey-offline-for-scripts';
 
 describe('Surveys', () => {
     const tests = useActivities(AddonModSurveyModule);
 
     const syncNow = () => TestBed.inject(AddonModSurveySyncProvider).syncWaiting(tests.siteId);
-    const getWaiting = () => TestBed.inject(AddonModSurveyOfflineProvider).getAllData();
+    const getWaiting = () => TestBed.inject(AddonModSurveyOfflineProviderForScripts).getAllData();
     const countSubmissions = () => tests.site.control.calls().filter((name) => name === 'mod_survey_submit_answers').length;
 
     const getGroups = (element: HTMLElement) => [...element.querySelectorAll('[role=radiogroup]')];

@@ -56,35 +56,6 @@ export class AddonNotesOfflineProvider {
         return { noteid, courseid, userid, deleted: this.time.timestamp() };
     }
 
-    async saveNote(
-        userId: number,
-        courseId: number,
-        publishState: AddonNotesPublishState,
-        content: string,
-        siteId?: string,
-    ): Promise<AddonNotesOfflineNote> {
-        const row = this.createNote(userId, courseId, publishState, content);
-        await this.notes.put(row, siteId);
-
-        return row;
-    }
-
-    async deleteNote(noteId: number, courseId: number, siteId?: string): Promise<AddonNotesOfflineDeletion> {
-        const row = this.createDeletion(noteId, courseId);
-        await this.deletions.put(row, siteId);
-
-        return row;
-    }
-
-    /** Removes a note that was never sent. */
-    deleteOfflineNote(userid: number, content: string, created: number, siteId?: string): Promise<void> {
-        return this.notes.delete({ userid, content, created }, siteId);
-    }
-
-    undoDeleteNote(noteid: number, siteId?: string): Promise<void> {
-        return this.deletions.delete({ noteid }, siteId);
-    }
-
     getNotesForCourseAndUser(courseid: number, userid?: number, siteId?: string): Promise<AddonNotesOfflineNote[]> {
         return userid ? this.notes.getAll({ courseid, userid }, siteId) : this.getNotesForCourse(courseid, siteId);
     }
@@ -93,15 +64,7 @@ export class AddonNotesOfflineProvider {
         return this.notes.getAll({ courseid }, siteId);
     }
 
-    getAllNotes(siteId?: string): Promise<AddonNotesOfflineNote[]> {
-        return this.notes.getAll({}, siteId);
-    }
-
     getCourseDeletedNotes(courseid: number, siteId?: string): Promise<AddonNotesOfflineDeletion[]> {
         return this.deletions.getAll({ courseid }, siteId);
-    }
-
-    getAllDeletedNotes(siteId?: string): Promise<AddonNotesOfflineDeletion[]> {
-        return this.deletions.getAll({}, siteId);
     }
 }

@@ -114,14 +114,6 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         super('AddonNotesSync', AddonNotesSyncProvider.COMPONENT);
     }
 
-    syncAllNotes(siteId?: string): Promise<void> {
-        return this.syncOnSites('all notes', (id) => this.syncWaiting(id), [], siteId);
-    }
-
-    async syncNotesIfNeeded(courseId: number, siteId?: string): Promise<string[] | undefined> {
-        return (await this.isSyncNeeded(courseId, siteId)) ? this.syncNotes(courseId, siteId) : undefined;
-    }
-
     /** Sends what waits in a course. Gives the warnings. */
     async syncNotes(courseId: number, siteId?: string): Promise<string[]> {
         const results = await Promise.all([

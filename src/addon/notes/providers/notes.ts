@@ -9,7 +9,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonNotesOfflineProvider } from './notes-offline';
@@ -51,20 +50,6 @@ export class AddonNotesProvider {
         this.tellLists(courseId, siteId);
 
         return sent;
-    }
-
-    async addNoteOnline(
-        userid: number,
-        courseid: number,
-        publishstate: AddonNotesPublishState,
-        text: string,
-        siteId?: string,
-    ): Promise<void> {
-        const [created] = await this.addNotesOnline([{ userid, courseid, publishstate, text, format: 1 }], siteId);
-        if (Number(created?.noteid) === -1) {
-            throw CoreWSError.refused(created.errormessage);
-        }
-        await this.utils.ignoreErrors(this.invalidateNotes(courseid, undefined, siteId));
     }
 
     async addNotesOnline(notes: AddonNotesNewNote[], siteId?: string): Promise<AddonNotesCreatedNote[]> {

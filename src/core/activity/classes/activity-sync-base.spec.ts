@@ -3,7 +3,6 @@ import { TestBed } from '@angular/core/testing';
 
 import { AddonModChoiceModule } from '@addon/mod/choice/choice.module';
 import { AddonModChoiceProvider } from '@addon/mod/choice/providers/choice';
-import { AddonModChoiceOfflineProvider } from '@addon/mod/choice/providers/choice-offline';
 import { AddonModChoiceSyncProvider } from '@addon/mod/choice/providers/choice-sync';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
@@ -13,6 +12,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseModulePrefetchHandler } from '@core/course/downloads/module-prefetch-handler';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
+import { AddonModChoiceOfflineProviderForScripts } from '@addon/mod/choice/providers/choice-offline-for-scripts';
 
 @Service()
 class ChoiceSync extends CoreCourseActivitySyncBaseProvider {
@@ -57,7 +57,7 @@ describe('Work that was sent', () => {
         const { instance, course } = await tests.getModule('Which beach shall we clean?');
         const id = Number(instance);
         const options = await TestBed.inject(AddonModChoiceProvider).getOptions(id);
-        const offline = TestBed.inject(AddonModChoiceOfflineProvider);
+        const offline = TestBed.inject(AddonModChoiceOfflineProviderForScripts);
         const sync = TestBed.inject(AddonModChoiceSyncProvider);
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const downloads = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];

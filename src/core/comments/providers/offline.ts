@@ -48,36 +48,6 @@ export class CoreCommentsOfflineProvider {
         return { ...of, commentid, deleted: getLastSecond() };
     }
 
-    async saveComment(
-        content: string,
-        contextlevel: string,
-        instanceid: number,
-        component: string,
-        itemid: number,
-        area = '',
-        siteId?: string,
-    ): Promise<CoreCommentsOfflineComment> {
-        const row = this.createComment(content, { contextlevel, instanceid, component, itemid, area });
-        await this.comments.put(row, siteId);
-
-        return row;
-    }
-
-    async deleteComment(
-        commentId: number,
-        contextlevel: string,
-        instanceid: number,
-        component: string,
-        itemid: number,
-        area = '',
-        siteId?: string,
-    ): Promise<CoreCommentsOfflineDeletion> {
-        const row = this.createDeletion(commentId, { contextlevel, instanceid, component, itemid, area });
-        await this.deletions.put(row, siteId);
-
-        return row;
-    }
-
     /** The comment on an item that waits, if any. */
     getComment(
         contextlevel: string,
@@ -108,31 +78,5 @@ export class CoreCommentsOfflineProvider {
         const [comment, deletions] = await Promise.all([this.getComment(...of), this.getDeletedComments(...of)]);
 
         return [...(comment ? [comment] : []), ...deletions];
-    }
-
-    async getAllComments(siteId?: string): Promise<(CoreCommentsOfflineComment | CoreCommentsOfflineDeletion)[]> {
-        return (await Promise.all([this.comments.getAll({}, siteId), this.deletions.getAll({}, siteId)])).flat();
-    }
-
-    removeComment(
-        contextlevel: string,
-        instanceid: number,
-        component: string,
-        itemid: number,
-        area = '',
-        siteId?: string,
-    ): Promise<void> {
-        return this.comments.delete({ contextlevel, instanceid, component, itemid, area }, siteId);
-    }
-
-    removeDeletedComments(
-        contextlevel: string,
-        instanceid: number,
-        component: string,
-        itemid: number,
-        area = '',
-        siteId?: string,
-    ): Promise<void> {
-        return this.deletions.delete({ contextlevel, instanceid, component, itemid, area }, siteId);
     }
 }

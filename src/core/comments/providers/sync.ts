@@ -83,10 +83,6 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         super('CoreCommentsSync', CoreCommentsSyncProvider.COMPONENT);
     }
 
-    syncAllComments(siteId?: string): Promise<void> {
-        return this.syncOnSites('all comments', (id) => this.syncWaiting(id), [], siteId);
-    }
-
     /** Sends what waits for an item. Gives the warnings. */
     async syncComments(
         contextlevel: string,
@@ -103,14 +99,6 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         ]);
 
         return [...new Set(results.flatMap(({ warnings }) => warnings))];
-    }
-
-    /** The same if something waits or the last time was long enough ago. */
-    async syncCommentsIfNeeded(...item: Parameters<CoreCommentsSyncProvider['syncComments']>): Promise<string[] | undefined> {
-        const [contextLevel, instanceId, component, itemId, area, siteId] = item;
-        const id = this.getSyncId(contextLevel, instanceId, component, itemId, area);
-
-        return (await this.isSyncNeeded(id, siteId)) ? this.syncComments(...item) : undefined;
     }
 
     getSyncId(contextLevel: string, instanceId: number, component: string, itemId: number, area = ''): string {

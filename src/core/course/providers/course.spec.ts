@@ -12,6 +12,7 @@ import { provideTesting } from '@testing/providers';
 import { CompletionState, CompletionTracking } from '../constants';
 import { CoreCourseProvider } from './course';
 import { CoreCourseModuleCompletionData } from './records';
+import { CoreCourseProviderForScripts } from './course-for-scripts';
 
 const COURSE = 2;
 const getContents = 'core_course_get_contents';
@@ -183,7 +184,9 @@ describe('CoreCourseProvider', () => {
         time(100);
         await courses.setCourseStatus(COURSE, DOWNLOADING);
         await expect(courses.setCoursePreviousStatus(COURSE)).resolves.toBe(NOT_DOWNLOADED);
-        await expect(courses.getCourseStatusData(COURSE)).resolves.toMatchObject({ downloadTime: null });
+        await expect(TestBed.inject(CoreCourseProviderForScripts).getCourseStatusData(COURSE)).resolves.toMatchObject({
+            downloadTime: null,
+        });
 
         time(200);
         await courses.setCourseStatus(COURSE, DOWNLOADING);
@@ -191,9 +194,13 @@ describe('CoreCourseProvider', () => {
         await courses.setCourseStatus(COURSE, DOWNLOADED);
         time(300);
         await courses.setCourseStatus(COURSE, DOWNLOADING);
-        await expect(courses.getCourseStatusData(COURSE)).resolves.toMatchObject({ downloadTime: 300 });
+        await expect(TestBed.inject(CoreCourseProviderForScripts).getCourseStatusData(COURSE)).resolves.toMatchObject({
+            downloadTime: 300,
+        });
         await expect(courses.setCoursePreviousStatus(COURSE)).resolves.toBe(DOWNLOADED);
-        await expect(courses.getCourseStatusData(COURSE)).resolves.toMatchObject({ downloadTime: 200 });
+        await expect(TestBed.inject(CoreCourseProviderForScripts).getCourseStatusData(COURSE)).resolves.toMatchObject({
+            downloadTime: 200,
+        });
         await expect(courses.getDownloadedCourseIds()).resolves.toEqual([COURSE]);
 
         await courses.clearAllCoursesStatus();

@@ -27,7 +27,6 @@ import {
     CoreCourseModuleData,
     CoreCourseModuleGradeInfo,
     CoreCourseSection,
-    CoreCourseStatusEntry,
     SECTIONS_SHAPE,
 } from './records';
 
@@ -166,25 +165,6 @@ export class CoreCourseProvider {
         }
 
         return sections;
-    }
-
-    async getSection(
-        courseId: number,
-        sectionId: number,
-        excludeModules?: boolean,
-        excludeContents?: boolean,
-        siteId?: string,
-    ): Promise<CoreCourseSection> {
-        if (sectionId < 0) {
-            throw new CoreError('Invalid section ID');
-        }
-        const sections = await this.getSections(courseId, excludeModules, excludeContents, undefined, siteId);
-        const section = sections.find(({ id }) => id === Number(sectionId));
-        if (!section) {
-            throw new CoreError('Unknown section');
-        }
-
-        return section;
     }
 
     getSectionsModules(sections: CoreCourseSection[] = []): CoreCourseModuleData[] {
@@ -446,11 +426,6 @@ export class CoreCourseProvider {
     }
 
     // ---- How far courses are downloaded as a whole.
-
-    /** Fails for a course that never was downloaded. */
-    getCourseStatusData(courseId: number, siteId?: string): Promise<CoreCourseStatusEntry> {
-        return this.statuses.getData(courseId, siteId);
-    }
 
     /** Never fails. */
     getCourseStatus(courseId: number, siteId?: string): Promise<CorePackageStatus> {

@@ -64,12 +64,4 @@ export class CoreCourseOfflineProvider {
     getCourseManualCompletions(courseId: number, siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
         return this.marks.getAll({ courseid: courseId }, siteId);
     }
-
-    getAllManualCompletions(siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
-        return this.marks.getAll({}, siteId);
-    }
-
-    deleteManualCompletion(moduleId: number, siteId?: string): Promise<void> {
-        return this.marks.delete({ cmid: moduleId }, siteId);
-    }
 }

@@ -11,8 +11,9 @@ import { useTexts } from '@testing/texts';
 
 import { CompletionState, CompletionTracking } from '../constants';
 import { CoreCourseProvider } from './course';
-import { CoreCourseOfflineProvider } from './offline';
 import { CoreCourseAutoSyncData, CoreCourseSyncProvider } from './sync';
+import { CoreCourseOfflineProviderForScripts } from './offline-for-scripts';
+import { CoreCourseSyncProviderForScripts } from './sync-for-scripts';
 
 const { complete, incomplete } = CompletionState;
 const COURSE = 2;
@@ -29,7 +30,7 @@ describe('Marking activities as done', () => {
 
     const mark = (completed: number) => courses.markCompletedManually(module, completed, COURSE, 'Life on the shore');
     const sent = () => demo.control.calls().filter((name) => name === MARK);
-    const waiting = () => TestBed.inject(CoreCourseOfflineProvider).getAllManualCompletions(siteId);
+    const waiting = () => TestBed.inject(CoreCourseOfflineProviderForScripts).getAllManualCompletions(siteId);
     const onSite = () => demo.control.completion('student', module);
 
     beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
@@ -61,10 +62,13 @@ describe('Marking activities as done', () => {
         await expect(mark(complete)).resolves.toMatchObject({ offline: true });
         const statuses = await courses.getActivitiesCompletionStatus(COURSE);
         expect(statuses[module]).toMatchObject({ state: complete, offline: true });
-        await expect(sync.syncAllCourses()).rejects.toBeUndefined();
+        await expect(TestBed.inject(CoreCourseSyncProviderForScripts).syncAllCourses()).rejects.toBeUndefined();
 
         isOnline.mockReturnValue(true);
-        await Promise.all([sync.syncAllCourses(), sync.syncAllCourses()]);
+        await Promise.all([
+            TestBed.inject(CoreCourseSyncProviderForScripts).syncAllCourses(),
+            TestBed.inject(CoreCourseSyncProviderForScripts).syncAllCourses(),
+        ]);
         expect(onSite()).toBe(complete);
         expect(sent()).toHaveLength(1);
         await expect(waiting()).resolves.toEqual([]);
@@ -164,7 +168,7 @@ describe('Marking activities as done', () => {
         isOnline.mockReturnValue(false);
         await mark(complete);
         isOnline.mockReturnValue(true);
-        await sync.syncAllCourses(siteId);
+        await TestBed.inject(CoreCourseSyncProviderForScripts).syncAllCourses(siteId);
         const warning = `Life on the shore: ${reason}`;
         expect(synced).toMatchObject([{ courseId: COURSE, warnings: [warning] }]);
         await expect(waiting()).resolves.toEqual([]);
@@ -183,11 +187,13 @@ describe('Marking activities as done', () => {
         }
         isOnline.mockReturnValue(true);
         demo.control.suspend('student');
-        await sync.syncAllCourses(siteId).catch(() => undefined);
+        await TestBed.inject(CoreCourseSyncProviderForScripts)
+            .syncAllCourses(siteId)
+            .catch(() => undefined);
         expect(await waiting()).toHaveLength(4);
         expect(demo.control.calls().filter((name) => name === 'core_webservice_get_site_info')).toHaveLength(1);
         demo.control.suspend('student', false);
-        await sync.syncAllCourses(siteId);
+        await TestBed.inject(CoreCourseSyncProviderForScripts).syncAllCourses(siteId);
         expect([await waiting(), onSite()]).toEqual([[], complete]);
     });
 

@@ -66,18 +66,8 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
         super('CoreCourseSyncProvider', CoreCourseProvider.COMPONENT);
     }
 
-    /** Sends what waits in one account, or in all that are logged in. */
-    syncAllCourses(siteId?: string, force = false): Promise<void> {
-        return this.syncOnSites('courses', (id, forced) => this.syncAllCoursesFunc(id, forced), [force], siteId);
-    }
-
     async syncAllCoursesFunc(siteId: string, _force = false): Promise<void> {
         await this.utils.allPromises([this.logHelper.syncSite(siteId), this.outbox.syncSite(siteId)]);
-    }
-
-    /** Marks are few and small, so there is no time to wait between two synchronisations. */
-    syncCourseIfNeeded(courseId: number, siteId?: string): Promise<CoreCourseSyncResult> {
-        return this.syncCourse(courseId, siteId);
     }
 
     syncCourse(courseId: number, siteId?: string): Promise<CoreCourseSyncResult> {

@@ -1,5 +1,4 @@
-import { inject, Injector, Service } from '@angular/core';
-import { PopoverController } from '@ionic/angular/popover-controller';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSitesProvider } from '@providers/sites';
@@ -30,7 +29,6 @@ const NUMBER_OF_COLORS = 10;
 export class CoreCoursesHelperProvider {
     private readonly completion = inject(CoreCoursesCompletion);
     private readonly courses = inject(CoreCoursesProvider);
-    private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -144,25 +142,6 @@ export class CoreCoursesHelperProvider {
         ];
 
         return { courses, categoryId: courseId ? courses.find(({ id }) => id === courseId)?.category : undefined };
-    }
-
-    /** Lets the user pick a course, where the tap was. Never fails. */
-    async selectCourse(event: Event, courses: CoreCoursesUserCourse[], courseId?: number): Promise<CoreCoursesChoice> {
-        try {
-            const { CoreCoursePickerMenuPopoverComponent } =
-                await import('@components/course-picker-menu-popover/course-picker-menu-popover');
-            const popover = await this.injector.get(PopoverController).create({
-                component: CoreCoursePickerMenuPopoverComponent,
-                componentProps: { courses, courseId },
-                event,
-            });
-            await popover.present();
-            const { data } = await popover.onDidDismiss<CoreCoursesUserCourse>();
-
-            return data ? { courseId: data.id, categoryId: data.category } : {};
-        } catch {
-            return {};
-        }
     }
 
     /** The ten colours that the site gives to courses without a picture. */

@@ -41,10 +41,6 @@ export class CoreCoursesDashboardProvider {
         return !this.isDisabledInSite(site) && site.wsAvailable('core_block_get_dashboard_blocks');
     }
 
-    async isDisabled(siteId?: string): Promise<boolean> {
-        return this.isDisabledInSite(await this.sites.getSite(siteId));
-    }
-
     isDisabledInSite(site = this.sites.getCurrentSite()): boolean {
         return site?.isFeatureDisabled('CoreMainMenuDelegate_CoreCoursesDashboard') ?? false;
     }

@@ -162,17 +162,6 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
         ];
     }
 
-    getGradeLabelFromValue(grades: CoreGradesMenuItem[] | undefined, selectedValue: number | string): string {
-        const value = Number(selectedValue);
-
-        return (value > 0 && grades?.find((grade) => Number(grade.value) === value)?.label) || '';
-    }
-
-    /** 0 for a grade that is not in the menu. */
-    getGradeValueFromLabel(grades: CoreGradesMenuItem[], selectedLabel: string): number | string {
-        return grades.find(({ label }) => label === selectedLabel)?.value ?? 0;
-    }
-
     private async findGradeId(
         courseId: number,
         moduleId: number,

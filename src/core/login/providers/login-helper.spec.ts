@@ -22,7 +22,7 @@ import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from './cron-handler';
 import { CoreLoginErrors } from './login-errors';
-import { CoreLoginHelperProvider } from './login-helper';
+import { CoreLoginHelperProvider } from './login-helper-for-scripts';
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginPasswords } from './passwords';
 import { CoreLoginSession } from './session';

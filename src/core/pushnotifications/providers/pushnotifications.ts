@@ -170,23 +170,11 @@ export class CorePushNotificationsProvider {
         return this.badges.get(siteId || this.sites.getCurrentSiteId(), addon);
     }
 
-    saveAddonBadge<Count extends CorePushNotificationsCount>(count: Count, siteId?: string, addon?: string): Promise<Count> {
-        return this.badges.save(count, siteId || this.sites.getCurrentSiteId(), addon);
-    }
-
     /** Stores how much of a feature is unread in an account: a number, or a capped one such as "20+". */
     async updateAddonCounter(addon: string, count: CorePushNotificationsCount, siteId?: string): Promise<void> {
         siteId ||= this.sites.getCurrentSiteId();
         await this.badges.save(count, siteId, addon);
         await this.badges.updateSite(siteId);
-    }
-
-    updateSiteCounter(siteId: string): Promise<CorePushNotificationsCount> {
-        return this.badges.updateSite(siteId);
-    }
-
-    updateAppCounter(): Promise<number> {
-        return this.badges.updateApp();
     }
 
     getSiteCounter(siteId: string): Promise<CorePushNotificationsCount> {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import * as names from '../classes/names';
 import { CoreQuestionProvider } from './question';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from './records';
 
@@ -30,5 +31,13 @@ export class CoreQuestionProviderForScripts {
         siteId?: string,
     ): Promise<void> {
         return this.questions.saveQuestion({ component, componentId, attemptId, userId }, question, state, siteId);
+    }
+
+    compareAllAnswers(previous: CoreQuestionAnswers, current: CoreQuestionAnswers): boolean {
+        return names.compareAllAnswers(previous, current);
+    }
+
+    isExtraAnswer(name: string): boolean {
+        return names.isExtraAnswer(name);
     }
 }

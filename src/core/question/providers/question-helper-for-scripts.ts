@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import * as correctness from '../classes/correctness';
 import { CoreQuestionHelperProvider } from './question-helper';
 import type { CoreQuestionRecord } from './records';
 
@@ -35,5 +36,19 @@ export class CoreQuestionHelperProviderForScripts {
     ): void {
         const context = { component, componentId, contextLevel, contextInstanceId, courseId };
         this.helper.treatCorrectnessIconsClicks(element, context);
+    }
+
+    // Right and wrong.
+
+    treatCorrectnessIcons(element: HTMLElement): void {
+        correctness.treatCorrectnessIcons(element);
+    }
+
+    replaceCorrectnessClasses(element: HTMLElement): void {
+        correctness.replaceCorrectnessClasses(element);
+    }
+
+    replaceFeedbackClasses(element: HTMLElement): void {
+        correctness.replaceFeedbackClasses(element);
     }
 }

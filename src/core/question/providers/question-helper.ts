@@ -237,12 +237,6 @@ export class CoreQuestionHelperProvider {
         await Promise.all((questions ?? []).map((question) => this.types.clearTmpData(question, owner)));
     }
 
-    // Right and wrong.
-
-    treatCorrectnessIcons(element: HTMLElement): void {
-        correctness.treatCorrectnessIcons(element);
-    }
-
     /** Lets the feedback behind the icons of a question on screen be read. */
     treatCorrectnessIconsClicks(element: HTMLElement, context: CoreQuestionContext): void {
         for (const icon of element.querySelectorAll<HTMLElement>('i.icon.questioncorrectnessicon:not([tappable])')) {
@@ -267,14 +261,6 @@ export class CoreQuestionHelperProvider {
                 }
             });
         }
-    }
-
-    replaceCorrectnessClasses(element: HTMLElement): void {
-        correctness.replaceCorrectnessClasses(element);
-    }
-
-    replaceFeedbackClasses(element: HTMLElement): void {
-        correctness.replaceFeedbackClasses(element);
     }
 
     /** Where a question keeps files until they are sent. */

@@ -167,20 +167,12 @@ export class CoreQuestionProvider {
         return answers.filter(({ name }) => !names.isExtraAnswer(names.removeQuestionPrefix(name)));
     }
 
-    compareAllAnswers(previous: CoreQuestionAnswers, current: CoreQuestionAnswers): boolean {
-        return names.compareAllAnswers(previous, current);
-    }
-
     removeQuestionPrefix(name: string): string {
         return names.removeQuestionPrefix(name);
     }
 
     getQuestionSlotFromName(name: string): number {
         return names.getQuestionSlotFromName(name);
-    }
-
-    isExtraAnswer(name: string): boolean {
-        return names.isExtraAnswer(name);
     }
 
     getState(name?: string): CoreQuestionState {

@@ -194,10 +194,6 @@ export class CoreSettingsHelper {
         this.setColorScheme(this.isColorSchemeDisabledInSite() ? 'light' : chosen);
     }
 
-    async isColorSchemeDisabled(siteId: string): Promise<boolean> {
-        return this.isColorSchemeDisabledInSite(await this.sites.getSite(siteId));
-    }
-
     /** Whether the site is made for light colours only. */
     isColorSchemeDisabledInSite(site = this.sites.getCurrentSite()): boolean {
         return !!site?.isFeatureDisabled('NoDelegate_DarkMode');

@@ -53,10 +53,6 @@ export class CoreSiteHomeProvider {
         }
     }
 
-    async isDisabled(siteId?: string): Promise<boolean> {
-        return this.isDisabledInSite(await this.sites.getSite(siteId));
-    }
-
     isDisabledInSite(site = this.sites.getCurrentSite()): boolean {
         return site?.isFeatureDisabled('CoreMainMenuDelegate_CoreSiteHome') ?? false;
     }

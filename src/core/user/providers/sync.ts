@@ -24,10 +24,6 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
         await this.utils.ignoreErrors(this.syncPreferencesFunc(siteId));
     }
 
-    async syncPreferences(siteId?: string): Promise<void> {
-        await this.syncOnSites('all user preferences', (id) => this.syncPreferencesFunc(id), [], siteId);
-    }
-
     syncPreferencesFunc(siteId = this.sitesProvider.getCurrentSiteId()): Promise<string[]> {
         return this.getOngoingSync(PREFERENCES, siteId) ?? this.addOngoingSync(PREFERENCES, this.sendAll(siteId), siteId);
     }

@@ -8,6 +8,7 @@ import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { CoreUserProvider } from './user';
+import { CoreUserProviderForScripts } from './user-for-scripts';
 
 describe('CoreUserProvider', () => {
     let demo: RunningDemoSite;
@@ -116,7 +117,7 @@ describe('CoreUserProvider', () => {
         const value = async () => {
             await users.invalidateUserPreference(name);
 
-            return users.getUserPreferenceOnline(name);
+            return TestBed.inject(CoreUserProviderForScripts).getUserPreferenceOnline(name);
         };
         await users.updateUserPreference(name, 1);
         await expect(value()).resolves.toBe('1');

@@ -329,12 +329,6 @@ export class CoreUserProvider {
         return this.preferences.set(name, value, siteId);
     }
 
-    // Preferences, on the site only.
-
-    getUserPreferenceOnline(name: string, siteId?: string): Promise<string | null> {
-        return this.preferences.getOnline(name, siteId);
-    }
-
     invalidateUserPreference(name: string, siteId?: string): Promise<void> {
         return this.preferences.invalidate(name, siteId);
     }

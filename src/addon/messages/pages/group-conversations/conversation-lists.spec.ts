@@ -4,8 +4,8 @@ import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { AddonMessagesProvider } from '../../providers/messages';
-import { AddonMessagesOfflineProvider } from '../../providers/messages-offline';
 import { AddonMessagesConversationLists } from './conversation-lists';
+import { AddonMessagesOfflineProviderForScripts } from '@addon/messages/providers/messages-offline-for-scripts';
 
 describe('Lists of conversations', () => {
     let demo: RunningDemoSite;
@@ -110,7 +110,7 @@ describe('Lists of conversations', () => {
         const seen = create(siteId);
         await seen.load(seen.individual);
         demo.control.fail('error500');
-        await TestBed.inject(AddonMessagesOfflineProvider).saveMessage(19, '<p>Salut!</p>', siteId);
+        await TestBed.inject(AddonMessagesOfflineProviderForScripts).saveMessage(19, '<p>Salut!</p>', siteId);
 
         const lists = create(siteId);
         await lists.showStored(lists.individual);

@@ -91,10 +91,6 @@ export class AddonModAssignHelperProvider {
         return { id: 0, attemptnumber: 0, timemodified: 0, status: SubmissionStatus.new };
     }
 
-    isSubmissionEmpty(assign: AddonModAssignAssign, submission?: AddonModAssignSubmission): boolean {
-        return (submission?.plugins ?? []).every((plugin) => this.submissionPlugins.isPluginEmpty(assign, plugin));
-    }
-
     /**
      * Who takes part. Those who may see no list of all get what their groups list.
      *

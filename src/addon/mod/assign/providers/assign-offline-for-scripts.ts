@@ -42,4 +42,24 @@ export class AddonModAssignOfflineProviderForScripts {
         );
         await this.offline.grades.put(row, siteId);
     }
+
+    /** Ids of the assignments of which something waits. */
+    async getAllAssigns(siteId?: string): Promise<number[]> {
+        const rows = await Promise.all([this.offline.getAllSubmissions(siteId), this.offline.getAllSubmissionsGrade(siteId)]);
+
+        return [...new Set(rows.flat().map(({ assignid }) => assignid))];
+    }
+
+    async hasAssignOfflineData(assignId: number, siteId?: string): Promise<boolean> {
+        const rows = await Promise.all([
+            this.offline.getAssignSubmissions(assignId, siteId),
+            this.offline.getAssignSubmissionsGrade(assignId, siteId),
+        ]).catch(() => []);
+
+        return rows.flat().length > 0;
+    }
+
+    async saveSubmission(...submission: Parameters<AddonModAssignOfflineProvider['createSubmission']>): Promise<void> {
+        await this.offline.submissions.put(await this.offline.createSubmission(...submission), submission[6]);
+    }
 }

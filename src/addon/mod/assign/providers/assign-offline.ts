@@ -86,13 +86,6 @@ export class AddonModAssignOfflineProvider {
     private readonly files = inject(CoreFileProvider);
     private readonly sites = inject(CoreSitesProvider);
 
-    /** Ids of the assignments of which something waits. */
-    async getAllAssigns(siteId?: string): Promise<number[]> {
-        const rows = await Promise.all([this.getAllSubmissions(siteId), this.getAllSubmissionsGrade(siteId)]);
-
-        return [...new Set(rows.flat().map(({ assignid }) => assignid))];
-    }
-
     getAllSubmissions(siteId?: string): Promise<AddonModAssignOfflineSubmissionEntry[]> {
         return this.submissions.getAll({}, siteId);
     }
@@ -126,15 +119,6 @@ export class AddonModAssignOfflineProvider {
         return `${this.files.getSiteFolder(site.getId())}/offlineassign/${assignId}/${userId || site.getUserId()}`;
     }
 
-    async hasAssignOfflineData(assignId: number, siteId?: string): Promise<boolean> {
-        const rows = await Promise.all([
-            this.getAssignSubmissions(assignId, siteId),
-            this.getAssignSubmissionsGrade(assignId, siteId),
-        ]).catch(() => []);
-
-        return rows.flat().length > 0;
-    }
-
     /** A submission as it is to be stored. It is still to be sent after a change on the site that the student has not seen. */
     async createSubmission(
         assignId: number,
@@ -161,10 +145,6 @@ export class AddonModAssignOfflineProvider {
             submitted: Number(isSubmitted),
             submissionstatement: 0,
         };
-    }
-
-    async saveSubmission(...submission: Parameters<AddonModAssignOfflineProvider['createSubmission']>): Promise<void> {
-        await this.submissions.put(await this.createSubmission(...submission), submission[6]);
     }
 
     /** What waits, or nothing but this wish, to be submitted for grading. */

@@ -113,10 +113,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return `grade#${assignId}#${studentKey}`;
     }
 
-    syncAllAssignments(siteId?: string): Promise<void> {
-        return this.syncAll(siteId);
-    }
-
     syncAssign(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult> {
         return this.syncActivity(assignId, siteId);
     }
@@ -180,10 +176,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
     }
 
-    async syncAssignIfNeeded(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult | undefined> {
-        return (await this.isSyncNeeded(assignId, siteId)) ? this.syncAssign(assignId, siteId) : undefined;
-    }
-
     override async syncActivity(
         assignId: number,
         siteId = this.sitesProvider.getCurrentSiteId(),
@@ -211,11 +203,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             remains: results.some(({ remains }) => remains),
             gradesBlocked,
         };
-    }
-
-    /** The place of a grade in a scale, whose grades are joined by commas: the first is 1, and 0 stands for none of them. */
-    getSelectedScaleId(scale: string, selected: string): number {
-        return ['', ...scale.split(',').map((grade) => grade.trim())].indexOf(selected.trim() || '') || 0;
     }
 
     /**

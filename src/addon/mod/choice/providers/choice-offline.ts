@@ -40,24 +40,8 @@ export class AddonModChoiceOfflineProvider {
         return this.responses.create(choiceId, name, courseId, content, siteId, userId);
     }
 
-    async saveResponse(...response: Parameters<AddonModChoiceOfflineProvider['createResponse']>): Promise<void> {
-        await this.responses.put(await this.createResponse(...response), response[5]);
-    }
-
-    async deleteResponse(choiceId: number, siteId?: string, userId?: number): Promise<void> {
-        await this.responses.delete(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
-    }
-
     /** Fails when nothing waits. */
     async getResponse(choiceId: number, siteId?: string, userId?: number): Promise<AddonModChoiceOfflineResponse> {
         return this.responses.get(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
-    }
-
-    async hasResponse(choiceId: number, siteId?: string, userId?: number): Promise<boolean> {
-        return this.responses.has(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
-    }
-
-    getResponses(siteId?: string): Promise<AddonModChoiceOfflineResponse[]> {
-        return this.responses.getAll({}, siteId);
     }
 }

@@ -14,4 +14,8 @@ export class AddonModChoiceSyncProviderForScripts {
 
         return isNeeded ? this.sync.syncChoice(choiceId, userId, siteId) : undefined;
     }
+
+    syncAllChoices(siteId?: string): Promise<void> {
+        return this.sync.syncAll(siteId);
+    }
 }

@@ -58,10 +58,6 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         return `${choiceId}#${userId}`;
     }
 
-    syncAllChoices(siteId?: string): Promise<void> {
-        return this.syncAll(siteId);
-    }
-
     async syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<CoreSyncResult> {
         return this.syncActivity(choiceId, siteId);
     }

@@ -74,10 +74,6 @@ export class AddonModChoiceProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    getChoice(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceChoice> {
-        return this.records.get(courseId, moduleId, options);
-    }
-
     async getOptions(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceOption[]> {
         const answer = await this.records.read<{ options: AddonModChoiceOption[] }>(
             choiceId,
@@ -178,16 +174,8 @@ export class AddonModChoiceProvider {
         await this.utils.ignoreErrors(this.invalidateOptions(choiceId, siteId));
     }
 
-    invalidateChoiceData(courseId: number, siteId?: string): Promise<void> {
-        return this.records.invalidate(courseId, siteId);
-    }
-
     /** Makes the options and the results old. */
     invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
-        return this.records.invalidateAnswers(choiceId, siteId);
-    }
-
-    invalidateResults(choiceId: number, siteId?: string): Promise<void> {
         return this.records.invalidateAnswers(choiceId, siteId);
     }
 

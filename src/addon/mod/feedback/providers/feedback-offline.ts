@@ -64,27 +64,8 @@ export class AddonModFeedbackOfflineProvider {
         };
     }
 
-    async saveResponses(
-        feedbackId: number,
-        page: number,
-        responses: AddonModFeedbackPageResponses,
-        courseId: number,
-        siteId?: string,
-    ): Promise<void> {
-        await this.pages.put(this.createPage(feedbackId, page, responses, courseId), siteId);
-    }
-
-    /** Fails when nothing of the page waits. */
-    getFeedbackPageResponses(feedbackId: number, page: number, siteId?: string): Promise<AddonModFeedbackOfflineResponse> {
-        return this.pages.get({ feedbackid: feedbackId, page }, siteId);
-    }
-
     getFeedbackResponses(feedbackId: number, siteId?: string): Promise<AddonModFeedbackOfflineResponse[]> {
         return this.pages.getAll({ feedbackid: feedbackId }, siteId);
-    }
-
-    getAllFeedbackResponses(siteId?: string): Promise<AddonModFeedbackOfflineResponse[]> {
-        return this.pages.getAll({}, siteId);
     }
 
     deleteFeedbackPageResponses(feedbackId: number, page: number, siteId?: string): Promise<void> {

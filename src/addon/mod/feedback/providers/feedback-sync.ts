@@ -48,16 +48,8 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         return (await this.offline.drafts.getAll({}, siteId)).length > 0;
     }
 
-    syncAllFeedbacks(siteId?: string): Promise<void> {
-        return this.syncAll(siteId);
-    }
-
     syncFeedback(feedbackId: number, siteId?: string): Promise<CoreSyncResult> {
         return this.syncActivity(feedbackId, siteId);
-    }
-
-    syncFeedbackIfNeeded(feedbackId: number, siteId?: string): Promise<CoreSyncResult | undefined> {
-        return this.outbox.syncIfNeeded(feedbackId, siteId);
     }
 
     /** Sends a page while the user waits, after those before it. Gives what the site said; nothing if the page is sent later. */

@@ -8,7 +8,6 @@ import {
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonModGlossaryProvider } from './glossary';
 import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './glossary-offline';
 
 interface EntryData {
@@ -38,20 +37,6 @@ export class AddonModGlossaryHelperProvider {
         const row = await this.offline.files.store(toRow(glossaryId, timeCreated), files, siteId);
 
         return row.files;
-    }
-
-    /** Gives the id of the draft area, or the same as `storeFiles` if they are to wait. */
-    uploadOrStoreFiles(
-        glossaryId: number,
-        entryName: string,
-        timeCreated: number,
-        files: CoreAttachment[],
-        offline = false,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<CoreFileUploaderOfflineFiles | number> {
-        return offline
-            ? this.storeFiles(glossaryId, entryName, timeCreated, files, siteId)
-            : this.uploader.uploadOrReuploadFiles(files, AddonModGlossaryProvider.COMPONENT, glossaryId, siteId);
     }
 
     /** Fails when there are none. */

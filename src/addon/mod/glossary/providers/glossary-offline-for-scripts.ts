@@ -3,8 +3,8 @@ import { inject, Service } from '@angular/core';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { EntryOptions, toEntry } from './glossary-for-scripts';
-import { AddonModGlossaryOfflineProvider } from './glossary-offline';
+import { type EntryOptions, toEntry } from './glossary-for-scripts';
+import { AddonModGlossaryOfflineProvider, type AddonModGlossaryWaitingEntry } from './glossary-offline';
 
 /** What scripts of sites find in `AddonModGlossaryOfflineProvider` besides its own operations. */
 @Service()
@@ -38,5 +38,23 @@ export class AddonModGlossaryOfflineProviderForScripts {
         }
 
         return false;
+    }
+
+    getAllNewEntries(siteId?: string): Promise<AddonModGlossaryWaitingEntry[]> {
+        return this.offline.entries.getAll({}, siteId);
+    }
+
+    /** Fails if there is none. */
+    getNewEntry(
+        glossaryid: number,
+        concept: string,
+        timecreated: number,
+        siteId?: string,
+    ): Promise<AddonModGlossaryWaitingEntry> {
+        return this.offline.entries.get({ glossaryid, concept, timecreated }, siteId);
+    }
+
+    deleteNewEntry(glossaryid: number, concept: string, timecreated: number, siteId?: string): Promise<void> {
+        return this.offline.entries.delete({ glossaryid, concept, timecreated }, siteId);
     }
 }

@@ -32,30 +32,12 @@ export class AddonModGlossaryOfflineProvider {
 
     private readonly sites = inject(CoreSitesProvider);
 
-    getAllNewEntries(siteId?: string): Promise<AddonModGlossaryWaitingEntry[]> {
-        return this.entries.getAll({}, siteId);
-    }
-
     /** What somebody has written, by concept; the user by default. */
     async getGlossaryNewEntries(glossaryid: number, siteId?: string, userid?: number): Promise<AddonModGlossaryWaitingEntry[]> {
         userid ??= (await this.sites.getSite(siteId)).getUserId();
         const entries = await this.entries.getAll({ glossaryid, userid }, siteId);
 
         return entries.sort((a, b) => a.concept.localeCompare(b.concept));
-    }
-
-    /** Fails if there is none. */
-    getNewEntry(
-        glossaryid: number,
-        concept: string,
-        timecreated: number,
-        siteId?: string,
-    ): Promise<AddonModGlossaryWaitingEntry> {
-        return this.entries.get({ glossaryid, concept, timecreated }, siteId);
-    }
-
-    deleteNewEntry(glossaryid: number, concept: string, timecreated: number, siteId?: string): Promise<void> {
-        return this.entries.delete({ glossaryid, concept, timecreated }, siteId);
     }
 
     /** Whether an entry that waits has this concept, besides the one that was begun at a time. */

@@ -36,10 +36,6 @@ export class AddonModLabelProvider {
         return this.getLabelByField(courseId, 'coursemodule', moduleId, options);
     }
 
-    getLabelById(courseId: number, labelId: number, options?: CoreActivityWSOptions): Promise<AddonModLabelLabel> {
-        return this.getLabelByField(courseId, 'id', labelId, options);
-    }
-
     /** The first label of a course in which a field has this value. */
     getLabelByField(
         courseId: number,
@@ -59,10 +55,6 @@ export class AddonModLabelProvider {
             this.invalidateLabelData(courseId, siteId),
             this.filepool.invalidateFilesByComponent(siteId, AddonModLabelProvider.COMPONENT, moduleId),
         ]);
-    }
-
-    async isGetLabelAvailable(siteId?: string): Promise<boolean> {
-        return this.isGetLabelAvailableForSite(await this.sites.getSite(siteId));
     }
 
     isGetLabelAvailableForSite(site?: CoreSite): boolean {

@@ -4,6 +4,7 @@ import { CoreCourseActivityRecordsForScripts } from '@core/activity/classes/reco
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
+
 import { AddonModQuizProvider } from './quiz';
 import { getAbout } from './quiz-reading';
 import type {
@@ -213,5 +214,9 @@ export class AddonModQuizProviderForScripts extends CoreCourseActivityRecordsFor
 
     invalidateGradeFromGradebook(courseId: number, siteId?: string, userId?: number): Promise<void> {
         return this.gradebook.invalidateGradeModuleItems(courseId, userId, undefined, siteId);
+    }
+
+    logViewQuiz(quizid: number, name: string, siteId?: string): Promise<void> {
+        return this.quizzes.records.logActivityView(quizid, name, siteId);
     }
 }

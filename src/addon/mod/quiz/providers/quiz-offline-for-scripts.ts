@@ -32,4 +32,8 @@ export class AddonModQuizOfflineProviderForScripts {
     removeQuestionAndAnswers(attemptId: number, slot: number, siteId?: string): Promise<void> {
         return this.offline.removeQuestionsAndAnswers(attemptId, [slot], siteId);
     }
+
+    async removeAttemptAndAnswers(id: number, siteId?: string): Promise<void> {
+        await Promise.all([this.offline.removeAnswers(id, siteId), this.offline.attempts.delete({ id }, siteId)]);
+    }
 }

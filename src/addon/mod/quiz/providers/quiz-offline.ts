@@ -264,10 +264,6 @@ export class AddonModQuizOfflineProvider {
         await db.updateRecords(this.attempts.name, { currentpage }, { id });
     }
 
-    async removeAttemptAndAnswers(id: number, siteId?: string): Promise<void> {
-        await Promise.all([this.removeAnswers(id, siteId), this.attempts.delete({ id }, siteId)]);
-    }
-
     /** Removes what was answered in an attempt, which itself may be gone. */
     async removeAnswers(attemptId: number, siteId?: string): Promise<void> {
         const { COMPONENT } = AddonModQuizWords;

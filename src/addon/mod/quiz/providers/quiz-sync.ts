@@ -82,10 +82,6 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         super('AddonModQuizSyncProvider', AddonModQuizProvider.COMPONENT, 'quiz');
     }
 
-    syncAllQuizzes(siteId?: string): Promise<void> {
-        return this.syncAll(siteId);
-    }
-
     /** @param askPreflight Whether the user is there to be asked, should a rule of the quiz want that. */
     async syncQuiz(
         quiz: AddonModQuizQuizWSData,
@@ -107,14 +103,6 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         await this.rules.ask(quiz, siteId);
 
         return this.syncActivity(quiz.id, siteId);
-    }
-
-    async syncQuizIfNeeded(
-        quiz: AddonModQuizQuizWSData,
-        askPreflight?: boolean,
-        siteId?: string,
-    ): Promise<AddonModQuizSyncResult | undefined> {
-        return (await this.isSyncNeeded(quiz.id, siteId)) ? this.syncQuiz(quiz, askPreflight, siteId) : undefined;
     }
 
     override async syncActivity(quizId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<AddonModQuizSyncResult> {

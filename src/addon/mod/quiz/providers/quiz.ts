@@ -269,10 +269,6 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         return this.records.logView('mod_quiz_view_attempt_review', { attemptid }, quizId, name, siteId);
     }
 
-    logViewQuiz(quizid: number, name: string, siteId?: string): Promise<void> {
-        return this.records.logActivityView(quizid, name, siteId);
-    }
-
     /** The site sends the settings of questions as texts. */
     private parseQuestions(questions: AddonModQuizQuestionWSData[]): AddonModQuizQuestionWSData[] {
         return questions.map((question) =>

@@ -8,6 +8,7 @@ import { AddonModSurveyProvider, type AddonModSurveySurvey } from './survey';
 /** What scripts of sites find in `AddonModSurveyProvider` besides its own operations. */
 @Service()
 export class AddonModSurveyProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModSurveySurvey> {
+    private readonly service = inject(AddonModSurveyProvider);
     constructor() {
         super(inject(AddonModSurveyProvider).records);
     }
@@ -19,5 +20,17 @@ export class AddonModSurveyProviderForScripts extends CoreCourseActivityRecordsF
         options?: CoreActivityWSOptions,
     ): Promise<AddonModSurveySurvey> {
         return this.find(courseId, key, value, options);
+    }
+
+    getSurvey(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModSurveySurvey> {
+        return this.service.records.get(courseId, moduleId, options);
+    }
+
+    invalidateSurveyData(courseId: number, siteId?: string): Promise<void> {
+        return this.service.records.invalidate(courseId, siteId);
+    }
+
+    invalidateQuestions(surveyId: number, siteId?: string): Promise<void> {
+        return this.service.records.invalidateAnswers(surveyId, siteId);
     }
 }

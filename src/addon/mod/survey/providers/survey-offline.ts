@@ -18,21 +18,6 @@ export class AddonModSurveyOfflineProvider {
         { name: 'AddonModSurveyOfflineProvider', version: 1 },
     );
 
-    async saveAnswers(
-        surveyId: number,
-        name: string,
-        courseId: number,
-        answers: AddonModSurveyAnswer[],
-        siteId?: string,
-        userId?: number,
-    ): Promise<void> {
-        await this.answers.put(await this.answers.create(surveyId, name, courseId, { answers }, siteId, userId), siteId);
-    }
-
-    async deleteSurveyAnswers(surveyId: number, siteId?: string, userId?: number): Promise<void> {
-        await this.answers.delete(await this.answers.getOwnKey(surveyId, siteId, userId), siteId);
-    }
-
     /** Fails when nothing waits. */
     async getSurveyData(surveyId: number, siteId?: string, userId?: number): Promise<AddonModSurveyOfflineAnswers> {
         return this.answers.get(await this.answers.getOwnKey(surveyId, siteId, userId), siteId);
@@ -43,13 +28,5 @@ export class AddonModSurveyOfflineProvider {
         const data = await this.getSurveyData(surveyId, siteId, userId).catch(() => undefined);
 
         return data?.answers ?? [];
-    }
-
-    async hasAnswers(surveyId: number, siteId?: string, userId?: number): Promise<boolean> {
-        return (await this.getSurveyAnswers(surveyId, siteId, userId)).length > 0;
-    }
-
-    getAllData(siteId?: string): Promise<AddonModSurveyOfflineAnswers[]> {
-        return this.answers.getAll({}, siteId);
     }
 }

@@ -22,4 +22,8 @@ export class AddonModSurveySyncProviderForScripts {
 
         return isNeeded ? this.syncSurvey(surveyId, userId, siteId) : undefined;
     }
+
+    syncAllSurveys(siteId?: string): Promise<void> {
+        return this.sync.syncAll(siteId);
+    }
 }

@@ -42,10 +42,6 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
         return `${surveyId}#${userId}`;
     }
 
-    syncAllSurveys(siteId?: string): Promise<void> {
-        return this.syncAll(siteId);
-    }
-
     async syncSurvey(surveyId: number, _userId?: number, siteId?: string): Promise<CoreSyncResult> {
         return this.syncActivity(surveyId, siteId);
     }

@@ -53,10 +53,6 @@ export class AddonModSurveyProvider {
     private readonly offline = inject(AddonModSurveyOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
 
-    getSurvey(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModSurveySurvey> {
-        return this.records.get(courseId, moduleId, options);
-    }
-
     async getQuestions(surveyId: number, options?: CoreActivityWSOptions): Promise<AddonModSurveyQuestion[]> {
         const answer = await this.records.read<{ questions: AddonModSurveyQuestion[] }>(
             surveyId,
@@ -92,14 +88,6 @@ export class AddonModSurveyProvider {
         if (!answer?.status) {
             throw CoreWSError.refused();
         }
-    }
-
-    invalidateSurveyData(courseId: number, siteId?: string): Promise<void> {
-        return this.records.invalidate(courseId, siteId);
-    }
-
-    invalidateQuestions(surveyId: number, siteId?: string): Promise<void> {
-        return this.records.invalidateAnswers(surveyId, siteId);
     }
 
     invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {

@@ -14,10 +14,6 @@ export class AddonWorkshopAssessmentStrategyDelegate extends CoreDelegate<AddonM
         super('AddonWorkshopAssessmentStrategyDelegate');
     }
 
-    isPluginSupported(workshopStrategy: string): boolean {
-        return this.hasHandler(workshopStrategy, true);
-    }
-
     /** Gives nothing for a strategy that the app does not know. */
     async getComponentForPlugin(injector: Injector, workshopStrategy: string): Promise<Type<unknown> | undefined> {
         return this.executeFunctionOnEnabled(workshopStrategy, 'getComponent', [injector]);
