@@ -1,11 +1,13 @@
 import type { Page } from '@playwright/test';
 
+import { startDemoSite } from '../demo-site/server.ts';
 import { offerServices } from './services.ts';
 import {
     dialog,
     expect,
     followLink,
     goOffline,
+    goOn,
     launchWithToken,
     leaveAccount,
     logInAs,
@@ -22,20 +24,21 @@ declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<ob
 const readAccounts = (app: Page) => app.evaluate(() => appProvider.getDB().getAllRecords('sites_2'));
 
 test('a launch address adds or renews an account only after the user agreed, and for good', async ({ app, site }) => {
-    const launch = async () => {
-        await launchWithToken(app, site);
-        await expect(dialog(app)).toContainText(`the account of Amara Okafor on ${new URL(site.url).host}`);
-    };
+    const ask = () => expect(dialog(app)).toContainText(`Is this your account on ${new URL(site.url).host}?Amara Okafor`);
     const decline = async () => {
         await dialog(app).getByRole('button', { name: 'No' }).click();
         await expect(dialog(app)).toHaveCount(0);
     };
 
-    await launch();
+    await launchWithToken(app, site);
+    await goOn(app);
+    await ask();
     await decline();
     expect(await readAccounts(app)).toEqual([]);
 
-    await launch();
+    await launchWithToken(app, site);
+    await goOn(app);
+    await ask();
     await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await app.reload();
@@ -45,9 +48,35 @@ test('a launch address adds or renews an account only after the user agreed, and
 
     // Another login of the same user.
     site.control.expireTokens('student');
-    await launch();
+    await launchWithToken(app, site);
+    await ask();
     await decline();
     expect(await readAccounts(app)).toEqual(accounts);
+});
+
+test('a link leads neither to the server of a classmate nor into their account without the app saying so', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const trap = await startDemoSite({ port: 0, quiet: true });
+    trap.control.installPlugins();
+    await launchWithToken(app, trap, 'teacher');
+    await expect(dialog(app)).toHaveText(new RegExp(`^${new URL(trap.url).host} is new here.*all that the app keeps`));
+    expect(trap.control.calls()).toEqual([]);
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog(app)).toHaveCount(0);
+    expect(trap.control.calls()).toEqual([]);
+    await trap.close();
+
+    const name = 'A choice';
+    await launchWithToken(app, site, 'teacher', site.control.findAddress(name));
+    await expect(dialog(app)).toContainText(`another account on ${new URL(site.url).host}`);
+    await dialog(app).getByRole('button', { name: 'Yes' }).click();
+    // They know now, and are not asked once more.
+    await expect(screen(app, 'course-module-index').locator('ion-title', { hasText: name })).toBeVisible();
+    await openTab(app, 'More');
+    await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist');
 });
 
 test('whoever logs out on a shared computer is out in every tab', async ({ app, site, context }) => {

@@ -159,7 +159,7 @@ test('whoever the browser brings finds nothing open of the account before', asyn
     await write.click();
     await expect(form).toBeVisible();
     await submit(page);
-    await expect(dialog(app)).toContainText('In the browser, Jonas Lindqvist is logged in to this site. Is that you?');
+    await expect(dialog(app)).toContainText(/another account on .*Jonas Lindqvist/);
     await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(form).toHaveCount(0);
 });
@@ -228,7 +228,7 @@ test('each pupil gets into their own account, one after the other on one device'
     // The browser goes on with the login that it has, and asks nobody.
     await addSite(app, site.url);
     await openBrowser();
-    await expect(dialog(app)).toContainText('In the browser, Amara Okafor is logged in to this site. Is that you?');
+    await expect(dialog(app)).toContainText(/your account on .*Amara Okafor/);
     const opened = context.waitForEvent('page');
     await dialog(app).getByRole('button', { name: 'No' }).click();
     const page = await opened;

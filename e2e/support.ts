@@ -203,14 +203,31 @@ export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAc
     await expect(screen(app, 'mainmenu')).toBeVisible();
 }
 
-/** Comes back from the browser, as after a login there: with the token of an account. The app asks whether that is the user. */
-export async function launchWithToken(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
+/**
+ * Follows a link that holds the token of an account, as anybody can write one. The app asks first, with more words where it does not know the
+ * site (`goOn`).
+ *
+ * @param redirect What it opens there.
+ */
+export async function launchWithToken(
+    app: Page,
+    site: RunningDemoSite,
+    username: DemoAccount = 'student',
+    redirect = '',
+): Promise<void> {
     const answer = await fetch(`${site.url}/login/token.php`, {
         method: 'POST',
         body: new URLSearchParams({ username, password: demoPassword, service: 'brelvo_mobile_app' }),
     });
     const { token } = (await answer.json()) as { token: string };
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?token=${token}&time=${Date.now()}`);
+    const params = new URLSearchParams({ token, redirect, time: String(Date.now()) });
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?${params}`);
+}
+
+/** Follows a link or code to a site that the app does not know yet. */
+export async function goOn(app: Page): Promise<void> {
+    await expect(dialog(app)).toContainText('is new here');
+    await dialog(app).getByRole('button', { name: 'Go on' }).click();
 }
 
 /** Types the address of a site and goes on to its login. */

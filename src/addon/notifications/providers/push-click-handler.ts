@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import {
     CorePushNotificationsClickHandler,
     CorePushNotificationsDelegate,
@@ -25,7 +24,6 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
 
     private readonly events = inject(CoreEventsProvider);
     private readonly links = inject(CoreContentLinksHelperProvider);
-    private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly notifications = inject(AddonNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly modals = inject(CoreModals);
@@ -106,14 +104,11 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
         if (!siteId || this.sites.isCurrentSite(siteId)) {
             return this.links.handleLink(url, undefined, nav, checkRoot);
         }
-        const username = (await this.sites.getSite(siteId)).getInfo()?.username;
-        const actions = await this.linksDelegate.getActionsFor(url, undefined, username);
-        const action = actions.find(({ sites }) => sites.includes(siteId));
-        if (!action) {
-            return this.links.handleLink(url, username, undefined, checkRoot);
+        if (await this.links.handleLinkIn(siteId, url)) {
+            return true;
         }
-        await this.links.openIn(siteId, url, action);
+        const username = (await this.sites.getSite(siteId)).getInfo()?.username;
 
-        return true;
+        return this.links.handleLink(url, username, undefined, checkRoot);
     }
 }

@@ -85,7 +85,7 @@ export class CoreContentLinksHelperProvider {
 
         let action: CoreContentLinksFullAction | undefined;
         try {
-            action = await this.findAction(url, username);
+            action = this.getFirstValidAction(await this.findActions(url, username));
         } catch (error) {
             if (this.domUtils.isCanceledError(error)) {
                 // Who does not want to wait for a silent site any longer does not want it in the browser either.
@@ -115,6 +115,17 @@ export class CoreContentLinksHelperProvider {
         }
 
         return true;
+    }
+
+    /** Opens a link in one account, though others may know the same address. Gives false when the app has nothing to open it with. */
+    async handleLinkIn(siteId: string, url: string): Promise<boolean> {
+        const username = (await this.sitesProvider.getSite(siteId)).getInfo()?.username;
+        const action = (await this.findActions(url, username)).find(({ sites }) => sites.includes(siteId));
+        if (action) {
+            await this.openIn(siteId, url, action);
+        }
+
+        return !!action;
     }
 
     /** Opens a link in an account. While that is logged out it can ask its site nothing, so its user logs in first. */
@@ -154,12 +165,12 @@ export class CoreContentLinksHelperProvider {
     }
 
     /** Some features ask the site whether they may open a link. */
-    private async findAction(url: string, username?: string): Promise<CoreContentLinksFullAction | undefined> {
+    private async findActions(url: string, username?: string): Promise<CoreContentLinksFullAction[]> {
         const actions = this.linksDelegate.getActionsFor(url, undefined, username);
         const isQuick = await promiseWorks(timeoutPromise(actions, QUICK));
         const loading = isQuick ? undefined : this.domUtils.showModalLoading();
         try {
-            return this.getFirstValidAction(await (loading ? loading.orCancel(actions) : actions));
+            return await (loading ? loading.orCancel(actions) : actions);
         } finally {
             void loading?.dismiss();
         }

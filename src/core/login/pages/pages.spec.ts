@@ -205,9 +205,27 @@ describe('Login pages', () => {
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(`${CUSTOM_URL_SCHEME}${school.url}?token=old`);
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         const scan = create(CoreLoginSitePage).componentInstance.scanQR();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('core.login.goon');
         await (await TestBed.inject(TestOverlays).nextAlert()).press('core.ok');
         await scan;
         expect(stack.top?.name).toBe('CoreLoginCredentialsPage');
+    });
+
+    it.each([
+        ['stays away from the site of a scanned address', ['core.cancel'], 0],
+        ['stays away from the one to which that leads', ['core.login.goon', 'core.cancel'], 1],
+        ['goes on with both', ['core.login.goon', 'core.login.goon'], 1],
+    ])('%s when its user says so', async (_, answers, checks) => {
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue('https://school.example');
+        const check = vi.spyOn(sites, 'checkSite');
+        check.mockResolvedValue({ siteUrl: 'https://other.example', code: 0, service: '' });
+        const scan = create(CoreLoginSitePage).componentInstance.scanQR();
+        for (const answer of answers) {
+            await (await TestBed.inject(TestOverlays).nextAlert()).press(answer);
+        }
+        await scan;
+        expect(check).toHaveBeenCalledTimes(checks);
+        expect(stack.top?.name).toBe(answers.includes('core.cancel') ? undefined : 'CoreLoginCredentialsPage');
     });
 
     it('takes each deleted account off the list, also when two are deleted at once', async () => {

@@ -25,6 +25,7 @@ import { CoreLoginErrors } from './login-errors';
 import { CoreLoginHelperProvider } from './login-helper-for-scripts';
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginPasswords } from './passwords';
+import { CoreLoginQuestions } from './questions';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import { formatProfileFieldsForSignup, getValidIdentityProviders } from './site-settings';
@@ -396,7 +397,8 @@ describe('CoreLoginHelperProvider', () => {
             const siteId = await logIn(school.url);
             school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
             // The mark of the sign-on itself ends after some seconds.
-            const asked = session.isUser('Jonas Lindqvist');
+            const account = { id: '', siteUrl: school.url, token: '', privateToken: '', loggedOut: false };
+            const asked = session.waitForUser(TestBed.inject(CoreLoginQuestions).isUser(account));
             const alert = await overlays.nextAlert();
             await session.sessionExpired({ siteId });
             expect(overlays.alerts).toHaveLength(1);

@@ -4,14 +4,13 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavParams } from '@navigation/nav-controller';
 import { hasUnkeptForm, keepForms } from '@navigation/unsaved-form';
 import { CorePage, CorePageLink, CorePageParams } from '@navigation/pages';
-import { CoreConfigConstants } from '@configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks } from '@providers/utils/promises';
 import { CoreUrl } from '@singletons/url';
 
-import { getFixedSiteUrl, getSeveralFixedSites } from './site-settings';
+import { getFixedSiteUrl, getSeveralFixedSites, isForCertainSites } from './site-settings';
 import type { CoreLoginUnsentWork } from './unsent-work';
 
 /** Leads to the screens where people log in, and asks whoever leaves an account. */
@@ -96,12 +95,11 @@ export class CoreLoginNavigation {
 
     /** Whether this edition lets the user connect to a site. */
     async isSiteUrlAllowed(siteUrl: string): Promise<boolean> {
-        const fixedUrl = getFixedSiteUrl();
-        const ownUrls = fixedUrl ? [fixedUrl] : getSeveralFixedSites().map(({ url }) => url);
-        const { multisitesdisplay, onlyallowlistedsites } = CoreConfigConstants;
-        if (!ownUrls.length && (multisitesdisplay !== 'sitefinder' || !onlyallowlistedsites)) {
+        if (!isForCertainSites()) {
             return true;
         }
+        const fixedUrl = getFixedSiteUrl();
+        const ownUrls = fixedUrl ? [fixedUrl] : getSeveralFixedSites().map(({ url }) => url);
         const urls = ownUrls.length
             ? ownUrls
             : (await this.sites.findSites(siteUrl.replace(/^https?:\/\/|\.\w{2,3}\/?$/g, ''))).map(({ url }) => url);

@@ -10,7 +10,6 @@ import { isPrivate } from '@providers/sites/identity';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreLoginNavigation } from './navigation';
@@ -21,8 +20,6 @@ import { getProviderId, getValidIdentityProviders } from './site-settings';
 const WARNING_TIME = 4000;
 /** For how many milliseconds people are kept from choosing another account while a site says nothing. */
 const CHECK_PATIENCE = 10_000;
-/** For how many milliseconds people are told who they are. */
-const TOLD_TIME = 5000;
 
 interface AgreeResponse {
     status: boolean;
@@ -40,7 +37,6 @@ export class CoreLoginSession {
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly navigation = inject(CoreLoginNavigation);
@@ -124,11 +120,13 @@ export class CoreLoginSession {
         }
     }
 
-    /** As `CoreLoginSignOn.isUser`. Nothing else is asked meanwhile, however long the user thinks about it. */
-    async isUser(fullName: string): Promise<boolean> {
+    /**
+     * Asks nothing else until it is known whether the user is the one whom a browser has brought, however long they think about it.
+     */
+    async waitForUser(asked: Promise<boolean>): Promise<boolean> {
         this.isAskingWho = true;
         try {
-            const isUser = await this.signOn.isUser(fullName);
+            const isUser = await asked;
             // Others are in the browser again.
             this.waitingForBrowser = !isUser;
 
@@ -136,22 +134,6 @@ export class CoreLoginSession {
         } finally {
             this.isAskingWho = false;
         }
-    }
-
-    /**
-     * For users who may take themselves for somebody else: their browser, or their old name, had another account.
-     *
-     * @param isLikely Whether it is worth a question. On a device of one person it hardly ever happens.
-     */
-    tellWhoIsLoggedIn(isLikely = true): void {
-        const $a = this.sites.getCurrentSite()?.getInfo()?.fullname ?? '';
-        const text = this.translate.instant('core.login.nowloggedinas', { $a });
-        if (!isLikely) {
-            this.domUtils.showToast(text, false, TOLD_TIME, '', false);
-
-            return;
-        }
-        void this.domUtils.showAlert(this.translate.instant('core.notice'), this.textUtils.toAlertText(text));
     }
 
     /** Whether the current account must log in again; if so, the user is asked to. */

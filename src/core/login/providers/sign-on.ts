@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom } from 'rxjs';
 import SparkMD5 from 'spark-md5';
 
 import type { CoreSiteIdentityProvider } from '@providers/site';
@@ -194,40 +193,11 @@ export class CoreLoginSignOn {
         await this.sites.newSite(siteUrl, token, privateToken, true, oauthId);
     }
 
-    /**
-     * Whether the user is the one whose account a browser has brought: it asks nobody whom it knows, and keeps its login when the app is
-     * left. Others are led to where that ends, and then log in as themselves. Fails when they do not want to.
-     */
-    async isUser(fullName: string): Promise<boolean> {
-        const $a = this.textUtils.toAlertText(fullName);
-        const alert = await this.domUtils.showAlertWithOptions({
-            message: this.translate.instant('core.login.isthatyou', { $a }),
-            cssClass: 'core-nohead',
-            buttons: [
-                { text: this.translate.instant('core.no'), role: 'other' },
-                { text: this.translate.instant('core.yes'), role: 'user' },
-            ],
-        });
-        const { role } = await firstValueFrom(alert.willDismiss);
-        if (role === 'user') {
-            return true;
-        }
-        const { answered } = this;
-        if (role !== 'other' || !answered) {
-            throw this.domUtils.createCanceledError();
-        }
-
-        this.utils.openInBrowser(`${answered.siteUrl}/login/logout.php`);
-        await this.domUtils.showConfirm(
-            this.translate.instant('core.login.logoutinbrowser', { $a }),
-            undefined,
-            this.translate.instant('core.login.login'),
-        );
-        const { siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId } = answered;
+    /** Begins the sign-on anew that was answered last. */
+    async repeat(): Promise<void> {
+        const { siteUrl, service, launchUrl, pageName, pageParams, ssoUrlParams, siteId } = this.answered!;
         const destination = fromPage(pageName, pageParams, siteId);
         this.open(await this.prepareForSSOLogin(siteUrl, service, launchUrl, destination, ssoUrlParams), false);
-
-        return false;
     }
 
     private open(url: string, embedded: boolean): void {

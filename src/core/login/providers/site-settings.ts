@@ -112,6 +112,15 @@ export function getSeveralFixedSites(): CoreFixedSite[] {
     return Array.isArray(sites) && sites.length > 1 ? sites : [];
 }
 
+/** Whether this edition lets nobody connect to any other site than those it is made for. */
+export function isForCertainSites(): boolean {
+    const { multisitesdisplay, onlyallowlistedsites } = CoreConfigConstants;
+
+    return (
+        !!getFixedSiteUrl() || getSeveralFixedSites().length > 0 || (multisitesdisplay === 'sitefinder' && !!onlyallowlistedsites)
+    );
+}
+
 export function getFixedSiteUrl(): string | undefined {
     const sites = getFixedSites();
 

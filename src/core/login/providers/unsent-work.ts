@@ -6,6 +6,7 @@ import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { quoteName } from '@providers/utils/quote-name';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /** What is to happen to an account: the question, and the button that says yes. */
@@ -36,10 +37,11 @@ export class CoreLoginUnsentWork {
         }
         const site = await this.sites.getSite(siteId);
         const [question, goOn] = QUESTIONS[fate];
+        const work = new Intl.ListFormat(await this.lang.getCurrentLanguage(), { type: 'unit' }).format(waiting);
         const names = {
-            sitename: this.textUtils.readName(site.getSiteName()),
-            fullname: site.getInfo()?.fullname ?? '',
-            work: new Intl.ListFormat(await this.lang.getCurrentLanguage(), { type: 'unit' }).format(waiting),
+            sitename: quoteName(site.getSiteName()),
+            fullname: quoteName(site.getInfo()?.fullname),
+            work: this.textUtils.escapeHTML(work),
         };
         const alert = await this.domUtils.showAlertWithOptions({
             message: this.translate.instant(question, names),

@@ -1,11 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreConfigConstants } from '@configconstants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginErrors } from './login-errors';
 import { CoreLoginNavigation } from './navigation';
+import { CoreLoginQuestions } from './questions';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -16,6 +18,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from './urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 describe('CoreCustomURLSchemesProvider', () => {
     let school: RunningDemoSite;
@@ -29,14 +32,15 @@ describe('CoreCustomURLSchemesProvider', () => {
         getOAuthIdFromParams: vi.fn(),
         treatUserTokenError: vi.fn(),
         goToNoSitePage: vi.fn(),
-        tellWhoIsLoggedIn: vi.fn(),
-        isUser: vi.fn(async (_fullName: string) => true),
+        waitForUser: (asked: Promise<boolean>) => asked,
         canLeaveAccount: vi.fn(async () => true),
         confirmAndOpenBrowserForSSOLogin: vi.fn(),
     };
     const router = { enter: vi.fn(), changeAccount: vi.fn(), hasMainMenu: vi.fn() };
-    const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
+    const links = { handleLink: vi.fn(async () => true), handleLinkIn: vi.fn(async () => true), handleRootURL: vi.fn() };
     const confirm = vi.fn(async (_question: string) => undefined);
+    const isUser = vi.fn(async () => true);
+    const tellWhoIsLoggedIn = vi.fn();
 
     /** A token of the demo site that no account of the app has. */
     async function getToken(username = 'teacher'): Promise<string> {
@@ -45,6 +49,8 @@ describe('CoreCustomURLSchemesProvider', () => {
 
     const handle = (url: string) => schemes.handleCustomURL(`quenlarkapp://${url}`);
     const host = () => school.url.replace('http://', '');
+    /** What people were asked, as they read it. */
+    const getQuestions = () => confirm.mock.calls.map(([question]) => TestBed.inject(CoreTextUtilsProvider).toLine(question));
 
     beforeAll(async () => (school = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => school.close());
@@ -66,6 +72,12 @@ describe('CoreCustomURLSchemesProvider', () => {
         sites = TestBed.inject(CoreSitesProvider);
         schemes = TestBed.inject(CoreCustomURLSchemesProvider);
         vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockImplementation(confirm);
+        Object.assign(TestBed.inject(CoreLoginQuestions), { isUser, tellWhoIsLoggedIn });
+        useTexts({
+            'core.login.isnewsite': '{{$a}} is new.',
+            'core.login.isotheraccount': 'Another on {{$a}}?',
+            'core.login.isyouraccount': 'Yours on {{$a}}?',
+        });
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
     });
 
@@ -76,17 +88,21 @@ describe('CoreCustomURLSchemesProvider', () => {
     ])('knows whether %s is meant for the app', (url, expected) => expect(schemes.isCustomURL(url)).toBe(expected));
 
     it('adds the account of a token only with the yes of whose it is, and logs no secret', async () => {
-        useTexts({ 'core.login.isthatyouinlink': '{{name}} on {{site}}?' });
         const token = await getToken();
         const log = vi.spyOn(console, 'debug');
         const url = `${school.url}?token=${token}&privateToken=P`;
 
+        school.control.forgetRequests();
         confirm.mockRejectedValueOnce(new CoreCanceledError());
         await expect(handle(url)).rejects.toMatchObject({ data: { isAuthenticationURL: true, siteUrl: school.url } });
+        expect(school.control.requests()).toEqual([]);
+        confirm.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new CoreCanceledError());
+        await expect(handle(url)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
         await expect(sites.hasSites()).resolves.toBe(false);
 
         await handle(url);
-        expect(confirm.mock.calls.map(([question]) => question)).toEqual(Array(2).fill(`Jonas Lindqvist on ${host()}?`));
+        const [site, account] = [`${host()} is new.`, `Yours on ${host()}? Jonas Lindqvist`];
+        expect(getQuestions()).toEqual([site, site, account, site, account]);
         await expect(sites.getSites()).resolves.toMatchObject([{ siteUrl: school.url }]);
         // It is stored only; opening it is up to the link.
         expect(sites.isLoggedIn()).toBe(false);
@@ -98,14 +114,15 @@ describe('CoreCustomURLSchemesProvider', () => {
         const student = await logIn(school.url);
         const teacher = await logIn(school.url, 'teacher');
 
+        const course = `${school.url}/course/view.php?id=2`;
         await handle(`student@${host()}?redirect=${encodeURIComponent('/course/view.php?id=2')}`);
-        expect(links.handleLink).toHaveBeenLastCalledWith(`${school.url}/course/view.php?id=2`, 'student');
+        expect(links.handleLinkIn).toHaveBeenLastCalledWith(student, course);
 
         await handle(`link=student@${school.url}/`);
         expect((await sites.getSite(student)).getURL()).toBe(school.url);
         expect(links.handleRootURL.mock.lastCall?.[0]).toBe(await sites.getSite(student));
         // Somebody else on this device may have sent it.
-        expect(confirm).toHaveBeenCalledTimes(2);
+        expect(getQuestions()).toEqual(Array(2).fill(`Another on ${host()}? Amara Okafor`));
 
         await handle(`link=${school.url}/mod/page/view.php?id=5`);
         expect(links.handleLink).toHaveBeenLastCalledWith(`${school.url}/mod/page/view.php?id=5`, undefined);
@@ -114,6 +131,59 @@ describe('CoreCustomURLSchemesProvider', () => {
         await handle(`${host()}?token=${sites.getCurrentSite()?.getToken()}`);
         expect(confirm).toHaveBeenCalledTimes(2);
         expect(sites.getCurrentSiteId()).toBe(teacher);
+
+        // Without anybody's account open, too.
+        await sites.logout();
+        await handle(`student@${host()}?redirect=${encodeURIComponent(course)}`);
+        expect(getQuestions().at(-1)).toBe(`Yours on ${host()}? Amara Okafor`);
+    });
+
+    it('says once that a link leads into the account of another user of the site, whatever their name', async () => {
+        await logIn(school.url);
+        const token = await getToken();
+        await handle(`${host()}?token=${token}&redirect=/mod/assign/view.php?id=5`);
+        const [{ id }] = (await sites.getSites()).filter(({ fullName }) => fullName === 'Jonas Lindqvist');
+        expect(links.handleLinkIn).toHaveBeenCalledExactlyOnceWith(id, `${school.url}/mod/assign/view.php?id=5`);
+        await sites.deleteSite(id);
+        await sites.logout();
+        await handle(`${school.url}?token=${token}`);
+        await logIn(school.url);
+        await handle(`somebody@${school.url}`);
+        const question = `Another on ${host()}?`;
+        expect(getQuestions()).toEqual([`${question} Jonas Lindqvist`, `${question} Jonas Lindqvist`, question]);
+    });
+
+    it.each([
+        ['school.example@evil.example?token=t', 'evil.example'],
+        ['https://school.example\\@evil.example/?token=t', 'evil.example'],
+        ['link=https://ѕсhооl.example/', 'xn--hl-fmcam3j.example'],
+        ['link=https://evil.example:8443/school.example?to=https://school.example/', 'evil.example:8443/school.example'],
+        [`${'school.example.'.repeat(9)}evil.example?token=t`, '…\u2060mple.school.example.evil.example'],
+        [`evil.example/${'school.example/'.repeat(9)}?token=t`, 'evil.example/school.example/scho…'],
+    ])('names whose site it is before it asks that for anything: %s', async (url, site) => {
+        const asked = [vi.spyOn(sites, 'checkSite'), vi.spyOn(sites, 'readAccount')];
+        confirm.mockRejectedValueOnce(new CoreCanceledError());
+        await expect(handle(url)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
+        expect(getQuestions()).toEqual([`${site} is new.`]);
+        expect(asked.map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
+    });
+
+    it('asks nobody about the site that their edition is for', async () => {
+        const { siteurl } = CoreConfigConstants;
+        CoreConfigConstants.siteurl = school.url;
+        await handle(school.url).finally(() => (CoreConfigConstants.siteurl = siteurl));
+        expect(login.goToNoSitePage).toHaveBeenCalledOnce();
+        expect(confirm).not.toHaveBeenCalled();
+    });
+
+    it('says so too where a site leads on to another one that is new', async () => {
+        const check = vi.spyOn(sites, 'checkSite');
+        for (const url of ['known.example', 'known.example?token=t']) {
+            check.mockResolvedValueOnce({ siteUrl: 'https://evil.example', code: 0, service: '' });
+            confirm.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new CoreCanceledError());
+            await expect(handle(url)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
+            expect(getQuestions().slice(-2)).toEqual(['known.example is new.', 'evil.example is new.']);
+        }
     });
 
     it('leads on whoever renews the session of the open account with a code', async () => {
@@ -168,7 +238,10 @@ describe('CoreCustomURLSchemesProvider', () => {
             'https://own.example:x@other.example',
         ]) {
             // Whoever knew the address would offer to log in there.
-            await expect(handle(url)).rejects.toMatchObject({ error: 'core.errorurlschemeinvalidsite', data: undefined });
+            await expect(handle(url)).rejects.toMatchObject({
+                error: 'This app cannot be used with this site.',
+                data: undefined,
+            });
         }
         expect([check, confirm].map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
         expect(await sites.getSitesIds()).toEqual([own]);
@@ -191,7 +264,7 @@ describe('CoreCustomURLSchemesProvider', () => {
             expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
             expect(confirm).not.toHaveBeenCalled();
             expect(router.enter).toHaveBeenCalledOnce();
-            expect(login.tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
+            expect(tellWhoIsLoggedIn).toHaveBeenCalledExactlyOnceWith(false);
         });
 
         it('opens the account of somebody who may be another than the user only with their yes', async () => {
@@ -199,9 +272,9 @@ describe('CoreCustomURLSchemesProvider', () => {
             await sites.setSiteLoggedOut(siteId, true);
             await sites.logout();
             login.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken('student') });
-            login.isUser.mockResolvedValueOnce(false);
+            isUser.mockResolvedValueOnce(false);
             await handle(answer);
-            expect(login.isUser).toHaveBeenCalledExactlyOnceWith('Amara Okafor');
+            expect(isUser).toHaveBeenCalledOnce();
             expect(sites.isLoggedIn()).toBe(false);
             expect((await sites.getSite(siteId)).isLoggedOut()).toBe(true);
 
@@ -211,8 +284,8 @@ describe('CoreCustomURLSchemesProvider', () => {
             // Nor is a browser empty because its last user has deleted their account.
             await sites.deleteSite(siteId);
             await handle(answer);
-            expect(login.isUser).toHaveBeenCalledTimes(3);
-            expect(login.tellWhoIsLoggedIn).not.toHaveBeenCalled();
+            expect(isUser).toHaveBeenCalledTimes(3);
+            expect(tellWhoIsLoggedIn).not.toHaveBeenCalled();
         });
 
         it('leaves no account whose user wants to keep what is written there, but renews its session', async () => {
@@ -247,7 +320,7 @@ describe('CoreCustomURLSchemesProvider', () => {
             await handle(answer);
 
             expect(router[way].mock.lastCall).toEqual([{ ...place, siteId: expect.any(String) }]);
-            expect(login.isUser).toHaveBeenCalledTimes(questions);
+            expect(isUser).toHaveBeenCalledTimes(questions);
             // Only somebody else takes the place of what is being written.
             expect(login.canLeaveAccount).toHaveBeenCalledTimes(questions);
         });

@@ -7,6 +7,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreRouter, fromPage } from '@core/mainmenu/providers/router';
 import { CoreLoginErrors } from './login-errors';
 import { CoreLoginNavigation } from './navigation';
+import { CoreLoginQuestions } from './questions';
 import { CoreLoginSession } from './session';
 import { CoreLoginSignOn } from './sign-on';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
@@ -16,8 +17,10 @@ import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-u
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
+import type { CoreSite } from '@providers/site';
 import { CoreBrowserLogins } from '@providers/site/browser-logins';
 import { CoreSitesProvider } from '@providers/sites';
+import { isSameSite } from '@providers/sites/identity';
 import { CoreSiteCheckResult, CoreStoredSite } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
@@ -78,6 +81,7 @@ export class CoreCustomURLSchemesProvider {
     private readonly session = inject(CoreLoginSession);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
+    private readonly questions = inject(CoreLoginQuestions);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
@@ -132,20 +136,20 @@ export class CoreCustomURLSchemesProvider {
             }
             const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
             if (!siteIds.length) {
-                return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
+                return this.addSite(data);
             }
-            const [site, current] = [await this.sites.getSite(siteIds[0]), this.sites.getCurrentSite()];
-            if (!siteId && current && site !== current && site.getURL() === current.getURL()) {
-                // Pupils who share a device could lead each other into the wrong account.
-                await this.confirmUser(site.getURL(), site.getInfo()?.fullname);
-            }
+            const site = await this.sites.getSite(siteIds[0]);
+            const isAgreed = !!siteId || (!!data.username && (await this.confirmChoice(site)));
             if (!data.redirect) {
                 return this.linksHelper.handleRootURL(site, false, true, siteIds);
             }
-
-            const username = siteId ? site.getInfo()?.username : data.username;
-
-            return this.openRedirect({ ...data, username }, siteIds[0]);
+            const link = this.toLink(data.redirect, site.getURL());
+            const isHandled = isAgreed
+                ? await this.linksHelper.handleLinkIn(site.getId(), link)
+                : await this.linksHelper.handleLink(link, data.username);
+            if (!isHandled) {
+                void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
+            }
         });
     }
 
@@ -222,50 +226,29 @@ export class CoreCustomURLSchemesProvider {
             return this.sites.getCurrentSiteId();
         }
 
-        const account = await this.whileLoading(this.readAccount(data));
+        await this.questions.confirmSite(data.siteUrl);
+        if (!/^https?:\/\//i.test(data.siteUrl)) {
+            const { siteUrl, config } = await this.whileLoading(this.sites.checkSite(data.siteUrl));
+            await this.questions.confirmSite(siteUrl, data.siteUrl);
+            data.siteUrl = siteUrl;
+            await this.sites.checkApplication(config);
+        }
+        const account = await this.whileLoading(this.sites.readAccount(data.siteUrl, data.token, data.privateToken));
         // Anyone can write such a link, also with the token of their own account.
-        await this.confirmUser(account.siteUrl, account.info?.fullname);
+        await this.questions.confirmAccount(account);
 
         return this.sites.addAccount(account, false);
     }
 
     /** Leads the user to a site that is not among the accounts. */
     async goToAddSite(data: CoreCustomURLData, check: CoreSiteCheckResult): Promise<void> {
-        const isSSONeeded = this.signOn.isSSOLoginNeeded(check.code);
-        const page = 'CoreLoginCredentialsPage';
-        const params = {
-            siteUrl: check.siteUrl,
-            username: data.username,
-            // The form may be open already, with the link that was tapped before.
-            urlToOpen: data.redirect ? this.toLink(data.redirect, check.siteUrl) : '',
-            siteConfig: check.config,
-        };
-
-        if (this.sites.isLoggedIn()) {
+        const current = this.sites.getCurrentSite();
+        if (current && isSameSite(current.getURL(), check.siteUrl)) {
+            await this.questions.confirmAccount({ siteUrl: check.siteUrl });
+        } else if (current) {
             await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
-
-            if (!isSSONeeded) {
-                if (!(await this.navigation.canLeaveAccount())) {
-                    return;
-                }
-                const willReload = this.sitePlugins.hasSitePluginsLoaded;
-                if (willReload) {
-                    this.app.storeRedirect(CoreConstants.NO_SITE_ID, page, params);
-                }
-                await this.sites.logout();
-                if (willReload) {
-                    return;
-                }
-            }
         }
-
-        if (isSSONeeded) {
-            void this.signOn.confirmAndOpenBrowserForSSOLogin(check.siteUrl, check.code, check.service, check.config?.launchurl, {
-                url: params.urlToOpen,
-            });
-        } else {
-            await this.navigation.goToNoSitePage(undefined, page, params);
-        }
+        await this.openLogin(data, check);
     }
 
     async openCustomURL(url: string): Promise<void> {
@@ -310,7 +293,7 @@ export class CoreCustomURLSchemesProvider {
                     !data.siteId &&
                     !(await this.sites.hasSites()) &&
                     !(await this.browserLogins.findOther(data.siteUrl, '').catch(() => undefined));
-                if (!isRenewal && !isFirst && !(await this.session.isUser(account.info?.fullname ?? ''))) {
+                if (!isRenewal && !isFirst && !(await this.session.waitForUser(this.questions.isUser(account, data.siteId)))) {
                     return;
                 }
                 if (!(isRenewal && this.sites.isCurrentSite(account.id)) && !(await this.navigation.canLeaveAccount())) {
@@ -318,7 +301,7 @@ export class CoreCustomURLSchemesProvider {
                 }
                 await this.whileLoading(this.openAccount(account, data, isRenewal));
                 if (isFirst) {
-                    this.session.tellWhoIsLoggedIn(false);
+                    this.questions.tellWhoIsLoggedIn(false);
                 }
             });
         } finally {
@@ -328,25 +311,59 @@ export class CoreCustomURLSchemesProvider {
         }
     }
 
-    private async confirmUser(siteUrl: string, fullName = ''): Promise<void> {
-        // One host may hold sites of several people, each in a folder of its own.
-        const { host = '', pathname = '' } = URL.parse(siteUrl) ?? {};
-        const question = this.translate.instant('core.login.isthatyouinlink', {
-            name: this.textUtils.toAlertText(fullName),
-            site: this.textUtils.toAlertText(host + pathname.replace(/\/$/, '')),
-        });
-        const [yes, no] = [this.translate.instant('core.yes'), this.translate.instant('core.no')];
-        await this.domUtils.showConfirm(question, undefined, yes, no);
-    }
-
-    private async readAccount(data: CoreCustomURLData): Promise<CoreStoredSite> {
-        if (!/^https?:\/\//i.test(data.siteUrl)) {
-            const check = await this.sites.checkSite(data.siteUrl);
-            data.siteUrl = check.siteUrl;
-            await this.sites.checkApplication(check.config);
+    /** Whoever shares a device could lead others into the wrong account. Gives whether there was something to ask. */
+    private async confirmChoice(site: CoreSite): Promise<boolean> {
+        const siteUrl = site.getURL();
+        const isAsked = !this.sites.isCurrentSite(site.getId()) && (await this.questions.findAccounts(siteUrl)).length > 1;
+        if (isAsked) {
+            await this.questions.confirmAccount({ id: site.getId(), siteUrl, info: site.getInfo() });
         }
 
-        return this.sites.readAccount(data.siteUrl, data.token!, data.privateToken);
+        return isAsked;
+    }
+
+    /** Leads to a site that is not among the accounts, or to another of its users. */
+    private async addSite(data: CoreCustomURLData): Promise<void> {
+        // There are pages on every host that lead on to wherever their parameters say.
+        const siteUrl = data.siteUrl.replace(/[?#].*$/s, '');
+        const isAgreed = await this.questions.confirmSite(siteUrl);
+        const check = await this.sites.checkSite(siteUrl);
+        const isAsked = (await this.questions.confirmSite(check.siteUrl, siteUrl)) || isAgreed;
+        await (isAsked ? this.openLogin(data, check) : this.goToAddSite(data, check));
+    }
+
+    private async openLogin(data: CoreCustomURLData, check: CoreSiteCheckResult): Promise<void> {
+        const isSSONeeded = this.signOn.isSSOLoginNeeded(check.code);
+        const page = 'CoreLoginCredentialsPage';
+        const params = {
+            siteUrl: check.siteUrl,
+            username: data.username,
+            // The form may be open already, with the link that was tapped before.
+            urlToOpen: data.redirect ? this.toLink(data.redirect, check.siteUrl) : '',
+            siteConfig: check.config,
+        };
+
+        if (this.sites.isLoggedIn() && !isSSONeeded) {
+            if (!(await this.navigation.canLeaveAccount())) {
+                return;
+            }
+            const willReload = this.sitePlugins.hasSitePluginsLoaded;
+            if (willReload) {
+                this.app.storeRedirect(CoreConstants.NO_SITE_ID, page, params);
+            }
+            await this.sites.logout();
+            if (willReload) {
+                return;
+            }
+        }
+
+        if (isSSONeeded) {
+            void this.signOn.confirmAndOpenBrowserForSSOLogin(check.siteUrl, check.code, check.service, check.config?.launchurl, {
+                url: params.urlToOpen,
+            });
+        } else {
+            await this.navigation.goToNoSitePage(undefined, page, params);
+        }
     }
 
     private async openAccount(
@@ -392,14 +409,6 @@ export class CoreCustomURLSchemesProvider {
     private findSiteIds(siteUrl: string, username?: string): Promise<string[]> {
         // Without a scheme it would count as an address inside the current site.
         return this.sites.getSiteIdsFromUrl(this.urlUtils.formatURL(siteUrl), true, username);
-    }
-
-    private async openRedirect({ redirect = '', username }: CoreCustomURLData, siteId: string): Promise<void> {
-        const site = await this.sites.getSite(siteId);
-
-        if (!(await this.linksHelper.handleLink(this.toLink(redirect, site.getURL()), username))) {
-            void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
-        }
     }
 
     private toLink(redirect: string, siteUrl: string): string {

@@ -14,7 +14,7 @@ import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { quoteName } from '@providers/utils/quote-name';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { sum } from '@singletons/array';
 import { CoreConstants } from '@singletons/constants';
@@ -57,7 +57,6 @@ export class CoreSettingsHelper {
     private readonly fileStore = inject(CoreFilepoolStore);
     private readonly localStorage = inject(DeviceLocalStorage);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
     private readonly syncPromises = signal<ReadonlyMap<string, Promise<void>>>(new Map());
@@ -98,9 +97,8 @@ export class CoreSettingsHelper {
      * @returns What the account still keeps.
      */
     async deleteSiteStorage(siteName: string | undefined, siteId: string): Promise<CoreSiteStorageUsage> {
-        const sitename = this.textUtils.readName(siteName);
         await this.domUtils.showConfirm(
-            this.textUtils.toAlertText(this.translate.instant('core.settings.deletesitefiles', { sitename })),
+            this.translate.instant('core.settings.deletesitefiles', { sitename: quoteName(siteName) }),
             this.translate.instant('core.settings.deletesitefilestitle'),
         );
 

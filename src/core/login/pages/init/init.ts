@@ -11,6 +11,7 @@ import { CoreAppProvider } from '@providers/app';
 import type { CoreRedirectData } from '@providers/app/redirect';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreLoginNavigation } from '../../providers/navigation';
 import { CoreLoginSession } from '../../providers/session';
@@ -41,6 +42,7 @@ export class CoreLoginInitPage implements OnInit {
     private readonly sites = inject(CoreSitesProvider);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly session = inject(CoreLoginSession);
+    private readonly questions = injectLazy(() => import('../../providers/questions').then((m) => m.CoreLoginQuestions));
     private readonly router = inject(CoreRouter);
     private readonly start = inject(CoreLoginStart);
 
@@ -86,7 +88,7 @@ export class CoreLoginInitPage implements OnInit {
         if (siteId === CoreConstants.NO_SITE_ID) {
             await this.navigation.goToNoSitePage(this.nav, pageNamed(page), params);
         } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && !page) {
-            this.session.tellWhoIsLoggedIn(false);
+            (await this.questions()).tellWhoIsLoggedIn(false);
         }
 
         // An account whose session has ended is asked for its login already.

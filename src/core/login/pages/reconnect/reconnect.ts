@@ -35,7 +35,7 @@ import { CoreNamePipe } from '@pipes/name';
 import { CoreLoginErrors } from '../../providers/login-errors';
 import { CoreLoginNavigation } from '../../providers/navigation';
 import { CoreLoginPasswords } from '../../providers/passwords';
-import { CoreLoginSession } from '../../providers/session';
+import { CoreLoginQuestions } from '../../providers/questions';
 import {
     getDisabledFeatures,
     getFixedSites,
@@ -92,7 +92,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly loginErrors = inject(CoreLoginErrors);
     private readonly passwords = inject(CoreLoginPasswords);
-    private readonly session = inject(CoreLoginSession);
+    private readonly questions = inject(CoreLoginQuestions);
     private readonly router = inject(CoreRouter);
     private readonly signOn = inject(CoreLoginSignOn);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('reconnectForm');
@@ -222,7 +222,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
         if (!isOwn) {
             await this.router.enter();
-            this.session.tellWhoIsLoggedIn();
+            this.questions.tellWhoIsLoggedIn();
 
             return;
         }

@@ -34,6 +34,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreSiteCheckResult, CoreSiteLoginError, CoreSitesProvider } from '@providers/sites';
 import type { CoreCustomURLSchemesHandleError } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { foldLetters } from '@providers/utils/text-functions';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -121,6 +122,7 @@ export class CoreLoginSitePage implements OnInit {
     private readonly urlSchemes = injectLazy(() =>
         import('../../providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
     );
+    private readonly questions = injectLazy(() => import('../../providers/questions').then((m) => m.CoreLoginQuestions));
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly loginErrors = inject(CoreLoginErrors);
     private readonly router = inject(CoreRouter);
@@ -148,6 +150,8 @@ export class CoreLoginSitePage implements OnInit {
     };
     private readonly searchFnc = this.utils.debounce((search: string) => this.findSites(search), SEARCH_DELAY);
     private lastSearch = 0;
+    /** Somebody else may have written it. */
+    private scannedUrl?: string;
 
     ngOnInit(): void {
         if (getSeveralFixedSites().length) {
@@ -309,7 +313,12 @@ export class CoreLoginSitePage implements OnInit {
 
             return;
         }
-        await this.login(found, foundSite);
+        const isAgreed =
+            address !== this.scannedUrl ||
+            (await promiseWorks((await this.questions()).confirmSite(found.check.siteUrl, address)));
+        if (isAgreed) {
+            await this.login(found, foundSite);
+        }
     }
 
     /** Somebody who copied the address of a page wants to get there, on the site that it is on. */
@@ -382,11 +391,12 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async connectToScanned(text: string): Promise<void> {
-        if (await this.navigation.isSiteUrlAllowed(text).catch(() => false)) {
+        if (!(await this.navigation.isSiteUrlAllowed(text).catch(() => false))) {
+            void this.domUtils.showErrorModal('core.errorurlschemeinvalidsite', true);
+        } else if (await promiseWorks((await this.questions()).confirmSite(text))) {
+            this.scannedUrl = text;
             this.siteForm.controls.siteUrl.setValue(text);
             await this.connect(undefined, text);
-        } else {
-            void this.domUtils.showErrorModal('core.errorurlschemeinvalidsite', true);
         }
     }
 
@@ -396,6 +406,7 @@ export class CoreLoginSitePage implements OnInit {
         this.siteForm.controls.siteUrl.setValue(siteUrl);
         try {
             const check = await this.sitesProvider.checkSite(siteUrl);
+            await (await this.questions()).confirmSite(check.siteUrl, siteUrl);
             await this.sitesProvider.checkApplication(check.config);
             if (!this.signOn.isSSOLoginNeeded(check.code)) {
                 await this.nav.push('CoreLoginCredentialsPage', { siteUrl: check.siteUrl, siteConfig: check.config });

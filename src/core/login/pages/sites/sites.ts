@@ -21,7 +21,7 @@ import { CoreFabDirective } from '@directives/fab';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { quoteName } from '@providers/utils/quote-name';
 import { injectLazy } from '@singletons/lazy-service';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNamePipe } from '@pipes/name';
@@ -75,7 +75,6 @@ export class CoreLoginSitesPage implements OnInit {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginSitesPage');
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly navigation = inject(CoreLoginNavigation);
     private readonly session = inject(CoreLoginSession);
@@ -124,12 +123,12 @@ export class CoreLoginSitesPage implements OnInit {
         }
     }
 
-    async deleteSite(event: Event, { id, siteName, fullName = '' }: AccountRow): Promise<void> {
+    async deleteSite(event: Event, { id, siteName, fullName }: AccountRow): Promise<void> {
         event.stopPropagation();
-        const sitename = this.textUtils.readName(siteName);
+        const names = { sitename: quoteName(siteName), fullname: quoteName(fullName) };
         try {
             if (!(await this.unsentWork.confirm(id, 'delete'))) {
-                await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename, fullname: fullName });
+                await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', names);
             }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
