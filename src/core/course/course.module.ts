@@ -10,7 +10,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseProvider } from './providers/course';
 import { CoreCourseFormatDelegate } from './providers/format-delegate';
-import { CoreCourseHelperProvider } from './providers/course-helper-for-scripts';
 import { CoreCourseLogCronHandler } from './providers/log-cron-handler';
 import { CoreCourseLogHelperProvider } from './providers/log-helper';
 import { CoreCourseModuleDelegate } from './providers/module-delegate';
@@ -38,7 +37,6 @@ declare module '@navigation/pages' {
 /** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_COURSE_PROVIDERS = [
     CoreCourseProvider,
-    CoreCourseHelperProvider,
     CoreCourseLogHelperProvider,
     CoreCourseFormatDelegate,
     CoreCourseModuleDelegate,
