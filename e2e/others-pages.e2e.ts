@@ -1,8 +1,10 @@
 // What a pupil hands in may be a page with a program. On the site, that would do whatever its reader may do there.
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, fillDevice, logInAs, openActivity, screen, test } from './support.ts';
+import { expect, fillDevice, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+
+test.use(packagesPlay);
 
 const page = '<!doctype html><title>A sketch</title><p>A sketch</p>';
 
@@ -85,3 +87,21 @@ test(
         expect((await saved).suggestedFilename()).toBe('sketch.html');
     },
 );
+
+test('a page that a pupil handed in does not fill the screen, where it could look like the app', async ({ app, site }) => {
+    const mayFillScreen = (shown: Locator) =>
+        shown
+            .locator('core-iframe iframe')
+            .contentFrame()
+            .locator('iframe')
+            .contentFrame()
+            .locator('body')
+            .evaluate(() => document.fullscreenEnabled);
+    const address = await handIn(site);
+    await logInAs(app, site, 'teacher');
+    expect(await mayFillScreen(await openActivity(app, site, 'A little website'))).toBe(true);
+
+    const post = await openPost(app, site, `<p>My sketch: <a href="${address}">here</a></p>`);
+    await post.getByRole('link', { name: 'here' }).click();
+    expect(await mayFillScreen(screen(app, 'viewer-iframe'))).toBe(false);
+});
