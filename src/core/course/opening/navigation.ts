@@ -4,7 +4,6 @@ import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreError } from '@classes/error';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -35,7 +34,6 @@ export interface CoreCourseInstanceTarget extends Omit<CoreCourseModuleTarget, '
 export class CoreCourseNavigation {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseNavigation');
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly opening = inject(CoreCourseOpening);
     private readonly router = inject(CoreRouter);
