@@ -102,7 +102,11 @@ export class CoreFileUploaderHelperProvider {
 
     // For the sources of files.
 
-    /** Takes a picture, or picks one from the album of the device. */
+    /**
+     * Takes a picture, or picks one from the album of the device.
+     *
+     * @param upload Whether it goes to the site at once. Otherwise it only lies ready on the device.
+     */
     async uploadImage(
         fromAlbum: boolean,
         maxSize: number,
