@@ -88,6 +88,16 @@ test(
     },
 );
 
+test('a document of another site of this kind is shown at its address', async ({ app, site, context }) => {
+    const address = 'https://ministry.example/pluginfile.php/5/mod_resource/content/0/plan.txt';
+    await context.route(address, (route) => route.fulfill({ body: 'The plan' }));
+    await logInAs(app, site, 'teacher');
+    const post = await openPost(app, site, `<p>My sketch, and <a href="${address}">the plan</a></p>`);
+    const opening = context.waitForEvent('page');
+    await post.getByRole('link', { name: 'the plan' }).click();
+    await expect((await opening).getByText('The plan')).toBeVisible();
+});
+
 test('a page that a pupil handed in does not fill the screen, where it could look like the app', async ({ app, site }) => {
     const mayFillScreen = (shown: Locator) =>
         shown

@@ -62,7 +62,9 @@ export class CoreSiteAutoLogin {
 
     /** Fails as `checkUser` does. */
     async getUrl(url: string, showModal: boolean): Promise<string> {
-        const harmless = toDownload(url);
+        // For other sites, what opens the window knows whether the user has an account there.
+        const isElsewhere = readSiteAddress(url, this.site.getURL())?.kind === 'elsewhere';
+        const harmless = isElsewhere ? url : toDownload(url);
         const address = this.isOwn(url) ? await this.findUrl(harmless, showModal) : harmless;
         if (address !== harmless) {
             await this.logins.note(this.site.getURL(), this.site.getId()).catch(() => undefined);

@@ -8,6 +8,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases, isDeviceFull } from '@device/databases';
 import { DeviceLocalStorage } from '@device/local-storage';
+import { toDownload } from '@singletons/site-address';
 
 import { CoreLostAccounts } from './lost-accounts';
 import { CoreStoredSite } from './records';
@@ -102,6 +103,20 @@ export class CoreSiteAccounts {
         .createTablesFromSchema(schema)
         .then(() => this.restoreLost())
         .catch((error) => this.logger.error('The tables of the accounts are not ready', error));
+    /** The hosts of their sites, for those who cannot wait for the database. Until it was read, any may be one. */
+    private hosts?: string[];
+
+    constructor() {
+        void this.readHosts();
+    }
+
+    /**
+     * The address, or the one at which a site sends the same file to be saved: where the user has an account, a page that somebody handed
+     * in would act in their name.
+     */
+    makeHarmless(url: string): string {
+        return this.hosts?.includes(getHost(url)) === false ? url : toDownload(url);
+    }
 
     /** Fails when there is no such account. */
     async get(id: string): Promise<CoreStoredSite> {
@@ -163,6 +178,7 @@ export class CoreSiteAccounts {
             [`DELETE FROM ${DELETED_SITES_TABLE} WHERE id = ?`, [account.id]],
         ]);
         this.forgetLeft(account.id);
+        await this.readHosts();
     }
 
     /** Changes the given fields, and keeps the others. */
@@ -179,6 +195,9 @@ export class CoreSiteAccounts {
         }
         if (changes.token !== undefined) {
             this.forgetLeft(id);
+        }
+        if (changes.siteUrl) {
+            await this.readHosts();
         }
     }
 
@@ -230,6 +249,14 @@ export class CoreSiteAccounts {
     async clearCurrentId(): Promise<void> {
         await this.dbReady;
         await this.appDB.deleteRecords(CURRENT_SITE_TABLE, { id: 1 });
+    }
+
+    private async readHosts(): Promise<void> {
+        await this.dbReady;
+        const rows = await this.appDB
+            .getRecords<{ siteUrl: string }>(SITES_TABLE, undefined, undefined, 'siteUrl')
+            .catch(() => undefined);
+        this.hosts = rows?.map(({ siteUrl }) => getHost(siteUrl));
     }
 
     /** Damage to the app's own database costs the list of accounts, but not the accounts. */
@@ -321,6 +348,8 @@ export class CoreSiteAccounts {
         }
     }
 }
+
+const getHost = (url: string): string => URL.parse(url)?.hostname.replace(/^www\./, '') ?? '';
 
 function parseRecord<T extends object>(text: string | null): T | undefined {
     try {

@@ -16,8 +16,9 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSiteAccounts } from '@providers/sites/accounts';
 import { CoreWSProvider } from '@providers/ws';
-import { readSiteAddress, toDownload } from '@singletons/site-address';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { CoreDialogs } from './dom-dialogs';
 import { maskSecrets } from './secrets';
@@ -131,7 +132,7 @@ export class CoreOpener {
             throw this.translate.instant('core.erroropenfilenoextension');
         }
         try {
-            await this.injector.get(DeviceFileOpener).open(toDownload(url), mimetype);
+            await this.injector.get(DeviceFileOpener).open(this.injector.get(CoreSiteAccounts).makeHarmless(url), mimetype);
         } catch (error) {
             this.logger.error(`Error opening online file ${maskSecrets(url)} with mimetype ${mimetype}`);
             this.logger.error('Error: ', maskSecrets(JSON.stringify(error)));

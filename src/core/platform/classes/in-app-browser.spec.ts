@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreSiteAccounts } from '@providers/sites/accounts';
 import { provideTesting } from '@testing/providers';
 
 describe('the browser of the system', () => {
@@ -16,6 +17,33 @@ describe('the browser of the system', () => {
         expect(open).not.toHaveBeenCalled();
         expect(browser.openInSystem('https://a.example/')).toBe(true);
         expect(page).toMatchObject({ opener: null, location: { href: 'https://a.example/' } });
+    });
+
+    it('saves files of sites where the user has an account, and shows those of others', async () => {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        const page = { opener: window, location: { href: '' } };
+        vi.spyOn(window, 'open').mockReturnValue(page as unknown as Window);
+        const browser = TestBed.inject(DeviceInAppBrowser);
+        const accounts = TestBed.inject(CoreSiteAccounts);
+        const open = (host: string) => {
+            browser.openInSystem(`https://${host}/pluginfile.php/5/a/b/c.html`);
+
+            return page.location.href.endsWith('?forcedownload=1') ? 'saved' : 'shown';
+        };
+
+        // The accounts are not known yet.
+        expect(open('ministry.example')).toBe('saved');
+        await accounts.save({
+            id: '1',
+            siteUrl: 'https://www.school.example/learn',
+            token: '',
+            privateToken: '',
+            loggedOut: true,
+        });
+        expect(open('ministry.example')).toBe('shown');
+        expect(open('school.example')).toBe('saved');
+        await accounts.update('1', { siteUrl: 'https://moved.example' });
+        expect(open('moved.example')).toBe('saved');
     });
 
     it('leaves it to the browser whether a program or a page reads mail, and lets the app stay', () => {

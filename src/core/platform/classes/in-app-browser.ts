@@ -10,7 +10,7 @@ import {
     InAppBrowserWindow,
     isForPrograms,
 } from '@device/in-app-browser';
-import { toDownload } from '@singletons/site-address';
+import { CoreSiteAccounts } from '@providers/sites/accounts';
 
 import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, openWithinTap } from './home-screen';
@@ -144,6 +144,7 @@ class BrowserWindow implements InAppBrowserWindow {
 @Service()
 export class BrowserInAppBrowser extends DeviceInAppBrowser {
     private readonly translate = inject(TranslateService);
+    private readonly accounts = inject(CoreSiteAccounts);
     private readonly windows = new Set<BrowserWindow>();
 
     /**
@@ -172,7 +173,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
     }
 
     open(url: string): InAppBrowserWindow {
-        const opened = new BrowserWindow(toDownload(url));
+        const opened = new BrowserWindow(this.accounts.makeHarmless(url));
         this.windows.add(opened);
         opened.on('exit').subscribe(() => this.windows.delete(opened));
 
@@ -186,7 +187,7 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
             return true;
         }
 
-        const address = toDownload(url);
+        const address = this.accounts.makeHarmless(url);
 
         return isOnHomeScreen ? openAlone(address) : !!openDetached(address);
     }
