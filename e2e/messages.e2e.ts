@@ -18,6 +18,7 @@ import {
 
 const STUDENT = 2;
 const TEACHER = 3;
+const COLLECTOR = 4;
 
 /** Opens the app in a browser of its own, or in the given one, on the conversation with somebody. */
 async function talkTo(app: Page, site: RunningDemoSite, account: DemoAccount, userId: number) {
@@ -172,4 +173,33 @@ test('a long conversation opens at its end, and scrolls back without a jump', as
         return found;
     });
     expect(jumps).toEqual([]);
+});
+
+test('a keyboard hides neither the newest message nor the next, and who reads older ones finds their place again', async ({
+    app,
+    site,
+}) => {
+    await app.setViewportSize({ width: 360, height: 560 });
+    const { page, bubbles, look } = await talkTo(app, site, 'collector', TEACHER);
+    await expect(bubbles.last()).toBeInViewport({ ratio: 0.9 });
+
+    await page.getByRole('textbox').tap();
+    await app.setViewportSize({ width: 360, height: 300 });
+    await expect(bubbles.last()).toBeInViewport({ ratio: 0.9 });
+    const text = 'Low water is at noon';
+    await site.control.act('teacher', 'core_message_send_instant_messages', { messages: [{ touserid: COLLECTOR, text }] });
+    await look();
+    await expect(bubbles.last()).toContainText(text);
+    await expect(bubbles.last()).toBeInViewport({ ratio: 0.9 });
+
+    await app.setViewportSize({ width: 360, height: 560 });
+    const scroller = page.locator('ion-content .inner-scroll');
+    /** Counted from the end, since older messages come above. */
+    const getPlace = () => scroller.evaluate(({ scrollHeight, scrollTop }) => scrollHeight - scrollTop);
+    await scroller.evaluate((element) => element.scrollBy(0, -700));
+    const place = await getPlace();
+    await page.getByRole('button', { name: 'Information' }).click();
+    await app.locator('page-core-user-profile').getByRole('button', { name: 'Back' }).click();
+    await expect(page).toBeVisible();
+    await expect.poll(getPlace).toBe(place);
 });

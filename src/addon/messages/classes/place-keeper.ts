@@ -46,12 +46,17 @@ export class AddonMessagesPlaceKeeper {
     /** The user may have scrolled, and rows may have changed, since the place was noted: only the latter is made good. */
     private readonly settle = (): void => {
         const { scroller, anchor } = this;
-        const scrolled = scroller.scrollTop - this.scrollTop;
+        if (!scroller.clientHeight) {
+            // Another page covers it. Whoever comes back goes on where they were.
+            return;
+        }
+        const growth = scroller.clientHeight - this.height;
+        // Browsers move a view that changes its height, as when a keyboard opens and the tabs below make room: nobody has scrolled then.
+        const scrolled = growth ? 0 : scroller.scrollTop - this.scrollTop;
         if (this.isAtEnd && scrolled >= 0) {
             scroller.scrollTop = scroller.scrollHeight;
         } else if (anchor?.row.isConnected) {
             // What is at the foot of the view stays there when the keyboard takes a part of it.
-            const growth = scroller.clientHeight - this.height;
             const shift = this.getPlace(anchor.row, anchor.edge) - (anchor.place - scrolled) - growth;
             if (Math.abs(shift) >= 1) {
                 scroller.scrollTop += shift;
