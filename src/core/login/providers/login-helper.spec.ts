@@ -5,6 +5,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceInAppBrowser, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
@@ -117,6 +118,27 @@ describe('CoreLoginHelperProvider', () => {
             vi.advanceTimersByTime(5000);
             app.setMainMenuOpen(2, true);
             expect(shown).toEqual(['TestSecond']);
+            vi.useRealTimers();
+        });
+
+        it('keeps the last notice that somebody tapped until they have logged in, however long that takes', async () => {
+            const siteId = await logIn(school.url);
+            vi.useFakeTimers();
+            const shown: string[] = [];
+            events.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, ({ redirectPage }) => shown.push(redirectPage));
+            const router = TestBed.inject(CoreRouter);
+
+            router.want({ siteId, page: 'TestFirst' });
+            void helper.redirect('TestSecond', {}, siteId);
+            vi.advanceTimersByTime(60_000);
+            app.setMainMenuOpen(1, true);
+            expect(shown).toEqual(['TestSecond']);
+
+            // After the end of a session the menu still stands below the login.
+            router.want({ siteId, page: 'TestFirst' });
+            void helper.redirect('TestThird', {}, siteId);
+            app.setMainMenuOpen(1, true);
+            expect(shown).toEqual(['TestSecond', 'TestThird']);
             vi.useRealTimers();
         });
 

@@ -37,7 +37,7 @@ export function fromPage(page?: string, params?: NavParams, siteId?: string): Co
     return page === LINK ? { siteId, url: String(params?.['url']) } : { siteId, page, params };
 }
 
-/** How long a page waits for the main menu to open, in milliseconds. */
+/** How long a page that is for no account in particular waits for the main menu to open, in milliseconds. */
 const PATIENCE = 5000;
 
 /** What a site says that refuses everything until its user has done something. */
@@ -167,9 +167,12 @@ export class CoreRouter {
 
     /** Opens a page or a link in the main menu of the current account, as soon as that is open. */
     async show(destination: CoreDestination): Promise<void> {
-        const { page, params, url } = destination;
+        const { page, params, siteId, url } = destination;
+        // What was wanted before may still wait for a login.
+        this.wanted = undefined;
         if (!this.app.isMainMenuOpen()) {
-            this.wanted = { ...destination, until: Date.now() + PATIENCE };
+            // Whose account it is for may take a while to log in.
+            this.wanted = siteId ? destination : { ...destination, until: Date.now() + PATIENCE };
         } else if (url) {
             await this.openLink({ ...destination, url });
         } else if (page === OPEN_COURSE) {
@@ -219,7 +222,6 @@ export class CoreRouter {
     /** Opens what had to wait, if that is still wanted. */
     private async showWanted(): Promise<void> {
         const wanted = this.getWanted();
-        this.wanted = undefined;
         if (wanted) {
             await this.show(wanted).catch((error) => this.domUtils.showErrorModal(error));
         }
