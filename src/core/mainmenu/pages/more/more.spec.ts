@@ -13,13 +13,14 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
-import { CoreMainMenuProvider } from '../../providers/mainmenu';
+import { CoreMainMenuCustomMenuItem, CoreMainMenuProvider } from '../../providers/mainmenu';
 import { CoreMainMenuMorePage } from './more';
 
 /** What the template is handed. */
 interface Shown {
     handlers(): CoreMainMenuHandlerToDisplay[];
     rows(): { name: string; handler?: unknown }[];
+    openItem(item: CoreMainMenuCustomMenuItem): Promise<void>;
     scanQR(): Promise<void>;
 }
 
@@ -89,5 +90,19 @@ describe('CoreMainMenuMorePage', () => {
         );
         // The viewer shows HTML.
         expect(text.mock.calls[0]?.[1] ?? '').not.toContain('<');
+    });
+
+    it.each([
+        ['/my/', 'https://school.example/learn/my/'],
+        ['course/view.php?id=2', 'https://school.example/learn/course/view.php?id=2'],
+        ['https://bus.example/times', 'https://bus.example/times'],
+        ['//bus.example/times', '//bus.example/times'],
+        ['tel:+15550100', 'tel:+15550100'],
+    ])('opens the entry for "%s" at %s', async (url, address) => {
+        const school = TestBed.runInInjectionContext(() => new CoreSite('id', 'https://school.example/learn'));
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(school);
+        const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
+        await create().openItem({ url, type: 'browser', label: 'Entry', icon: 'link' });
+        expect(open.mock.lastCall).toEqual([address]);
     });
 });

@@ -147,19 +147,22 @@ export class CoreMainMenuMorePage {
         }
     }
 
-    protected async openItem(item: CoreMainMenuCustomMenuItem): Promise<void> {
+    protected async openItem({ type, label, url }: CoreMainMenuCustomMenuItem): Promise<void> {
         const site = this.sitesProvider.getCurrentSite();
-        if (item.type === 'browser') {
-            this.utils.openInBrowser(item.url);
-        } else if (item.type === 'inappbrowser') {
-            this.utils.openInApp(item.url);
-        } else if (item.type === 'embedded' && site?.containsUrl(item.url)) {
+        // Administrators leave out where their site is, as in its own menu.
+        const isWhole = URL.canParse(url) || url.startsWith('//');
+        const address = isWhole || !site ? url : site.createSiteUrl(url.replace(/^\/?/, '/'));
+        if (type === 'browser') {
+            this.utils.openInBrowser(address);
+        } else if (type === 'inappbrowser') {
+            this.utils.openInApp(address);
+        } else if (type === 'embedded' && site?.containsUrl(address)) {
             // Few sites let anybody frame them, and few browsers know people there.
-            await site.openInBrowserWithAutoLogin(item.url);
-        } else if (item.type === 'embedded') {
-            await this.nav.push('CoreViewerIframePage', { title: item.label, url: item.url });
+            await site.openInBrowserWithAutoLogin(address);
+        } else if (type === 'embedded') {
+            await this.nav.push('CoreViewerIframePage', { title: label, url: address });
         } else {
-            await this.openLink(item.url);
+            await this.openLink(address);
         }
     }
 
