@@ -15,6 +15,8 @@ export interface Notification {
     eventtype: string;
     /** Where it leads: the name of an activity. */
     about?: string;
+    /** What plug-ins add to it. */
+    customdata?: Record<string, unknown>;
     created: number;
     /** 0 while it is unread. */
     read: number;
@@ -135,7 +137,7 @@ export function notificationRecord(call: Call, entry: Notification): Record<stri
         iconurl: `${call.url}/theme/image.php/icon/${entry.component}.svg`,
         component: entry.component,
         eventtype: entry.eventtype,
-        customdata: JSON.stringify({ ...(module ? { cmid: module.id, courseid: module.course } : {}) }),
+        customdata: JSON.stringify({ ...(module ? { cmid: module.id, courseid: module.course } : {}), ...entry.customdata }),
         usertofullname: fullName(call.user),
         userfromfullname: sender ? fullName(sender) : '',
     };

@@ -1,3 +1,5 @@
+import type { Locator } from '@playwright/test';
+
 import { catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
@@ -41,6 +43,24 @@ test('a notification is counted, shown as it was typed, and leads to what it is 
     await expect(screen(app, 'course-module-index')).toContainText(BEACH);
     await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
 
+    // Who opens one as it comes finds it here later, with what has come meanwhile.
+    await openTab(app, 'Home');
+    const id = site.control.notify('student', { subject: 'Wind from the north' });
+    site.control.notify('student', { subject: 'Bring a torch' });
+    await app.evaluate(
+        ([notice, contexturl]) => {
+            const current = findService<{ getCurrentSiteId(): string }>('getCurrentSiteId').getCurrentSiteId();
+            const record = { notif: 1, brelvocomponent: 'brelvo', id: notice, contexturl, site: current };
+            void findService<{ clicked(notification: object): Promise<void> }>('clicked').clicked(record);
+        },
+        [id, site.control.findAddress(BEACH)],
+    );
+    await expect(tab).toContainText('1');
+    await tab.click();
+    for (const subject of ['Wind from the north', 'Bring a torch']) {
+        await expect(list.getByRole('article').filter({ hasText: subject })).toBeVisible();
+    }
+
     // The list that is stored from before does not know of it.
     site.control.notify('student', { subject: 'Last call' });
     await app.reload();
@@ -52,6 +72,45 @@ test('a notification is counted, shown as it was typed, and leads to what it is 
     await openTab(app, 'Notifications');
     await expect(row).toContainText(typed);
     await expect(row.getByRole('img', { name: 'New' })).toBeHidden();
+});
+
+test('a tap anywhere on a notification opens what it is about, but for what has a task of its own', async ({
+    app,
+    site,
+    context,
+}) => {
+    const text = `<p><a href="${site.url}/user/profile.php?id=3">Jonas</a> ${'brings a rope. '.repeat(60)}</p>`;
+    site.control.notify('student', { subject: 'Mind the rocks', text, component: 'mod_forum', about: BEACH });
+    site.control.notify('student', { subject: 'Our front page', customdata: { appurl: site.url } });
+    await logInAs(app, site);
+    await openTab(app, 'Notifications');
+    const list = app.locator('page-addon-notifications-list');
+    const row = list.getByRole('article').filter({ hasText: 'Mind the rocks' });
+    const back = async (page: Locator) => {
+        await page.getByRole('button', { name: 'Back' }).click();
+        await expect(list).toBeVisible();
+    };
+
+    const more = row.getByRole('button', { name: 'Show more' });
+    await more.tap();
+    await expect(more).toHaveAttribute('aria-expanded', 'true');
+    await row.getByRole('link', { name: 'Jonas' }).tap();
+    await expect(screen(app, 'user-profile')).toContainText('Jonas Lindqvist');
+    await back(screen(app, 'user-profile'));
+    const activity = screen(app, 'course-module-index');
+    for (const open of [
+        () => row.getByText('brings a rope').tap(),
+        () => row.getByRole('link', { name: 'Mind the rocks' }).press('Enter'),
+    ]) {
+        await open();
+        await expect(activity).toContainText(BEACH);
+        await back(activity);
+    }
+
+    // The front page is one of the site.
+    const opening = context.waitForEvent('page');
+    await list.getByText('Our front page').tap();
+    await expect.poll(async () => (await opening).url()).toContain(site.url);
 });
 
 test('people choose of what they are notified, and a refused change is taken back', async ({ app, site }) => {

@@ -1,3 +1,4 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
@@ -18,6 +19,7 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { AddonNotificationsActionsComponent } from './components/actions/actions';
+import { AddonNotificationsRowDirective } from './components/actions/row';
 import { AddonNotificationsModule } from './notifications.module';
 import { AddonNotificationsCronHandler } from './providers/cron-handler';
 import { AddonNotificationsMainMenuHandler } from './providers/mainmenu-handler';
@@ -27,6 +29,14 @@ import { AddonNotificationsRecord } from './providers/records';
 
 const COUNT = 'message_popup_get_unread_popup_notification_count';
 const LIST = 'message_popup_get_popup_notifications';
+
+@Component({
+    template: '<article addonNotificationsRow [notification]="notification"><p>Low water is at noon</p></article>',
+    imports: [AddonNotificationsRowDirective],
+})
+class TestRow {
+    readonly notification = { id: 1, contexturl: 'https://school.example/' } as AddonNotificationsRecord;
+}
 
 describe('Notifications', () => {
     let site: RunningDemoSite;
@@ -285,9 +295,24 @@ describe('Notifications', () => {
         await fixture.whenStable();
         fixture.nativeElement.querySelector('ion-button').click();
         await vi.waitUntil(() => (isHandled ? handleLink : openInBrowser).mock.calls.length);
-        expect(handleLink.mock.calls).toEqual([[contexturl, undefined, stack.controller, false]]);
+        expect(handleLink.mock.calls).toEqual([[contexturl, undefined, stack.controller, false, true]]);
         expect(openInBrowser.mock.calls).toEqual(isHandled ? [] : [[contexturl]]);
         // The list has done so.
         expect(markRead).not.toHaveBeenCalled();
+    });
+
+    it('open with a click on their words, but not when somebody selects these', async () => {
+        await logIn(site.url);
+        const open = vi.spyOn(TestBed.inject(CorePushNotificationsDelegate), 'open').mockResolvedValue();
+        const fixture = TestBed.createComponent(TestRow);
+        await fixture.whenStable();
+        const words = fixture.nativeElement.querySelector('p') as HTMLElement;
+        document.body.append(fixture.nativeElement);
+        getSelection()!.selectAllChildren(words);
+        words.click();
+        expect(open).not.toHaveBeenCalled();
+        getSelection()!.removeAllRanges();
+        words.click();
+        expect(open).toHaveBeenCalledOnce();
     });
 });

@@ -78,6 +78,8 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
             return;
         }
         await this.notifications.markNotificationRead(Number(savedmessageid || id), site);
+        // The stored list may be from before it came.
+        await this.utils.ignoreErrors(this.notifications.invalidateNotificationsList(site));
         this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, site || this.sites.getCurrentSiteId());
     }
 
@@ -102,7 +104,8 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
     /** Opens a link of the account that the notification is for, though others on the device may know the same address. */
     private async openLink(url: string, siteId?: string, nav?: NavController, checkRoot = false): Promise<boolean> {
         if (!siteId || this.sites.isCurrentSite(siteId)) {
-            return this.links.handleLink(url, undefined, nav, checkRoot);
+            // Who taps it in the list is in the app already, so the front page of the site is what they want to see.
+            return this.links.handleLink(url, undefined, nav, checkRoot, !!nav);
         }
         if (await this.links.handleLinkIn(siteId, url)) {
             return true;

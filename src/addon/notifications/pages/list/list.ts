@@ -23,6 +23,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonNotificationsActionsComponent } from '../../components/actions/actions';
+import { AddonNotificationsRowDirective } from '../../components/actions/row';
 import { AddonNotificationsProvider } from '../../providers/notifications';
 import { AddonNotificationsHelperProvider } from '../../providers/notifications-helper';
 import { removeRules } from '../../providers/plain-text';
@@ -43,6 +44,7 @@ interface ShownNotification extends AddonNotificationsRecord {
     imports: [
         CoreNamePipe,
         AddonNotificationsActionsComponent,
+        AddonNotificationsRowDirective,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
@@ -92,7 +94,9 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         });
 
     constructor() {
+        // Both count the unread ones anew, and what is counted should be here.
         this.screen.on(AddonNotificationsProvider.READ_CRON_EVENT, () => this.lookForNews(), this.siteId);
+        this.screen.on(AddonNotificationsProvider.READ_CHANGED_EVENT, () => this.lookForNews(), this.siteId);
     }
 
     ngOnInit(): void {
