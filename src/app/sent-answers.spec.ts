@@ -57,6 +57,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { convertToElement } from '@providers/utils/dom-html';
 import { describeFates, SentWorkKind } from '@testing/sent-work';
+import { toGrading } from '@addon/mod/assign/providers/assign-offline-for-scripts';
 
 const STUDENT = 2;
 
@@ -409,7 +410,7 @@ const kinds: Record<string, SentWorkKind> = {
                     const comment = { assignfeedbackcomments_editor: { text: `<p>${text}</p>`, format: 1 } };
 
                     return TestBed.inject(AddonModAssignOfflineProvider).createGrade(
-                        ...([assignid, userid, courseid, 15, 0, false, '', false, {}, comment] as const),
+                        toGrading(...([assignid, userid, courseid, 15, 0, false, '', false, {}, comment] as const)),
                     );
                 },
                 read: ['mod_assign_get_submission_status', { assignid, userid }],

@@ -40,6 +40,7 @@ import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionSender } from './providers/submission-sender';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
+import { toGrading } from './providers/assign-offline-for-scripts';
 
 /** Has drafts, and a statement to accept. */
 const LETTER = 'A letter to the harbour master';
@@ -502,7 +503,7 @@ describe('Assignments', () => {
             // Sites take work for changed that was graded within the same second.
             other.control.setClock(5);
             for (const { submitid } of rows) {
-                await assignments().submitGradingForm(assign.id, submitid!, course, 10, -1, false, '', false, {}, {});
+                await assignments().submitGradingForm(toGrading(assign.id, submitid!, course, 10, -1, false, '', false, {}, {}));
             }
 
             expect(await getRows()).toEqual([]);
@@ -551,7 +552,7 @@ describe('Assignments', () => {
             control.setClock(5);
             control.forgetRequests();
             const key = getStudentKey({ hasBlindId: isBlindMarking(assign) }, first);
-            await assignments().submitGradingForm(assign.id, key, assign.course, 2, -1, false, '', false, {}, {});
+            await assignments().submitGradingForm(toGrading(assign.id, key, assign.course, 2, -1, false, '', false, {}, {}));
 
             expect(await getRows()).toEqual(others);
             const ofAll = /get_submissions|get_grades|list_participants/;
@@ -622,7 +623,9 @@ describe('Assignments', () => {
         });
         const [{ submitid }, ...others] = await getRows();
         const release = (grade: number) =>
-            assignments().submitGradingForm(assign.id, submitid!, assign.course, grade, -1, false, 'released', false, {}, {});
+            assignments().submitGradingForm(
+                toGrading(assign.id, submitid!, assign.course, grade, -1, false, 'released', false, {}, {}),
+            );
         await release(-1);
         expect((await getRows()).map((row) => row.submitid)).toContain(submitid);
         tests.site.control.setClock(5);
@@ -677,7 +680,7 @@ describe('Assignments', () => {
             values: { outcomes: { 1: 0 } },
         });
 
-        await assignments().submitGradingForm(id, userId, course, 50, 0, false, 'released', false, { 1000: 3 }, {});
+        await assignments().submitGradingForm(toGrading(id, userId, course, 50, 0, false, 'released', false, { 1000: 3 }, {}));
         expect(await getForm()).toMatchObject({ isWaiting: true, values: { points: '50', outcomes: { 1: 3 } } });
         setOnline(true);
         await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
@@ -699,7 +702,11 @@ describe('Assignments', () => {
         const status = await assignments().getSubmissionStatus(id, { userId: userid });
         const form = await TestBed.inject(AddonModAssignGradeForms).create(await findAssign(name), userid, status, siteId);
         expect(form).toMatchObject({ isGradeKnown: true, values: { points: '64' } });
-        await assignments().submitGradingForm(id, userid, course, 70, 0, false, '', false, {}, {}, siteId, form!.gradedDate);
+        await assignments().submitGradingForm(
+            toGrading(id, userid, course, 70, 0, false, '', false, {}, {}),
+            { gradedDate: form!.gradedDate },
+            siteId,
+        );
         setOnline(true);
         expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).warnings).toEqual([]);
     });
@@ -714,7 +721,9 @@ describe('Assignments', () => {
         const graded = new Set((await assignments().getAssignmentGrades(id)).map(({ userid }) => userid));
         const { userid } = submissions!.find((submission) => !graded.has(submission.userid!))!;
         setOnline(false);
-        await assignments().submitGradingForm(id, userid!, course, 7, 0, false, workflowState, false, {}, {}, undefined, 0);
+        await assignments().submitGradingForm(toGrading(id, userid!, course, 7, 0, false, workflowState, false, {}, {}), {
+            gradedDate: 0,
+        });
         // It leaves a record without a grade.
         const jsonformdata = JSON.stringify('addattempt=0&workflowstate=&applytoall=0');
         await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', { assignmentid: id, userid, jsonformdata });
@@ -742,18 +751,20 @@ describe('Assignments', () => {
         const [row] = (await assignments().getSubmissions(id)).submissions!;
         const grade = (points: number) =>
             assignments().submitGradingForm(
-                id,
-                row.userid!,
-                course,
-                points,
-                0,
-                false,
-                '',
-                false,
-                {},
-                {
-                    assignfeedbackcomments_editor: { text: `<p>${points}</p>`, format: 1 },
-                },
+                toGrading(
+                    id,
+                    row.userid!,
+                    course,
+                    points,
+                    0,
+                    false,
+                    '',
+                    false,
+                    {},
+                    {
+                        assignfeedbackcomments_editor: { text: `<p>${points}</p>`, format: 1 },
+                    },
+                ),
             );
         const getGrade = () => getGivenGrade(id, row.userid!);
         const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
@@ -814,7 +825,7 @@ describe('Assignments', () => {
         expect(await getGrading()).toBe('graded');
         await assignments().getSubmissionStatus(id, { userId: userid });
         setOnline(false);
-        expect(await assignments().submitGradingForm(id, userid, course, 5, 0, false, '', false, {}, {})).toBe(false);
+        expect(await assignments().submitGradingForm(toGrading(id, userid, course, 5, 0, false, '', false, {}, {}))).toBe(false);
         for (const kind of ['larger', 'smoother', 'better']) {
             await handIn(`<p>A ${kind} stone</p>`);
         }
@@ -849,18 +860,20 @@ describe('Assignments', () => {
                 vi.setSystemTime(Date.now() + 2000);
                 const comment = { text: `<p>${points}</p>`, format: 1, shown: '' };
                 await assignments().submitGradingForm(
-                    id,
-                    userId,
-                    course,
-                    points,
-                    0,
-                    false,
-                    '',
-                    toAll,
-                    {},
-                    {
-                        assignfeedbackcomments_editor: comment,
-                    },
+                    toGrading(
+                        id,
+                        userId,
+                        course,
+                        points,
+                        0,
+                        false,
+                        '',
+                        toAll,
+                        {},
+                        {
+                            assignfeedbackcomments_editor: comment,
+                        },
+                    ),
                 );
             };
             setOnline(false);
@@ -909,7 +922,7 @@ describe('Assignments', () => {
             const { id, course } = await findAssign(name);
             const [{ id: member }] = await assignments().listParticipants(id, MORNING);
             for (const [points, toAll] of [[16, true] as const, [14, false] as const]) {
-                await assignments().submitGradingForm(id, member, course, points, 0, false, '', toAll, {}, {});
+                await assignments().submitGradingForm(toGrading(id, member, course, points, 0, false, '', toAll, {}, {}));
             }
             const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(id, siteId);
             expect(waiting.map(({ grade }) => grade).sort()).toEqual([14, 16]);
@@ -929,7 +942,9 @@ describe('Assignments', () => {
             const give = async (userId: number, points: number, toAll: boolean, data = {}) => {
                 // Sites and devices count in seconds.
                 vi.setSystemTime(Date.now() + 2000);
-                await assignments().submitGradingForm(id, userId, course, points, 0, false, 'inreview', toAll, {}, data);
+                await assignments().submitGradingForm(
+                    toGrading(id, userId, course, points, 0, false, 'inreview', toAll, {}, data),
+                );
             };
             setOnline(false);
             await give(first.id, 16, true, { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } });
@@ -964,7 +979,9 @@ describe('Assignments', () => {
         const getStatus = () => assignments().getSubmissionStatus(id, { userId: second.id });
         const give = async (userId: number, points: number, toAll: boolean) => {
             const date = (await getStatus()).feedback?.gradeddate;
-            await assignments().submitGradingForm(id, userId, course, points, 0, false, '', toAll, {}, {}, undefined, date);
+            await assignments().submitGradingForm(toGrading(id, userId, course, points, 0, false, '', toAll, {}, {}), {
+                gradedDate: date,
+            });
         };
         await getStatus();
         await give(first.id, 16, true);
@@ -983,7 +1000,9 @@ describe('Assignments', () => {
         const teams = [...Map.groupBy(participants, ({ groupid }) => groupid)].filter(([groupid]) => groupid);
         const [[first, second], [stranger]] = teams.map(([, members]) => members.map(({ id }) => id));
         const give = (userId: number, points: number, toAll: boolean) =>
-            assignments().submitGradingForm(assign.id, userId, assign.course, points, 0, false, '', toAll, {}, comment);
+            assignments().submitGradingForm(
+                toGrading(assign.id, userId, assign.course, points, 0, false, '', toAll, {}, comment),
+            );
         const comment = { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } };
         const getForm = async (userId: number) => {
             const status = await assignments().getSubmissionStatus(assign.id, { userId });
@@ -1050,7 +1069,9 @@ describe('Assignments', () => {
         const { lastattempt } = await assignments().getSubmissionStatus(id, { userId: userid });
         const number = lastattempt!.submission!.attemptnumber;
         tests.site.control.fail('truncated', 'mod_assign_submit_grading_form');
-        expect(await assignments().submitGradingForm(id, userid!, course, 11, number, true, '', false, {}, {})).toBe(false);
+        expect(await assignments().submitGradingForm(toGrading(id, userid!, course, 11, number, true, '', false, {}, {}))).toBe(
+            false,
+        );
         tests.site.control.behave();
 
         expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).updated).toBe(true);
@@ -1070,7 +1091,7 @@ describe('Assignments', () => {
         const [{ userid }] = (await assignments().getSubmissions(id)).submissions!;
         await assignments().getSubmissionStatus(id, { userId: userid });
         setOnline(false);
-        await assignments().submitGradingForm(id, userid!, course, 12, 0, true, '', false, {}, {});
+        await assignments().submitGradingForm(toGrading(id, userid!, course, 12, 0, true, '', false, {}, {}));
         await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
             assignmentid: id,
             userid,
@@ -1092,7 +1113,9 @@ describe('Assignments', () => {
         await assignments().getSubmissionStatus(id, { userId: userid });
         tests.site.control.fail('truncated', 'mod_assign_submit_grading_form');
         const comment = { assignfeedbackcomments_editor: { text: '<p>Look closer.</p>', format: 1, shown: '' } };
-        expect(await assignments().submitGradingForm(id, userid!, course, 7, 0, false, '', false, {}, comment)).toBe(false);
+        expect(await assignments().submitGradingForm(toGrading(id, userid!, course, 7, 0, false, '', false, {}, comment))).toBe(
+            false,
+        );
         tests.site.control.behave();
         tests.site.control.forgetRequests();
         await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
@@ -1306,7 +1329,9 @@ describe('Assignments', () => {
                 const [first, second] = await TestBed.inject(AddonModAssignHelperProvider).findTeamMates(student, siteId);
                 const comment = { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } };
                 const give = (id: number, points: number, toAll: boolean) =>
-                    assignments().submitGradingForm(assign.id, id, assign.course, points, 0, false, '', toAll, {}, comment);
+                    assignments().submitGradingForm(
+                        toGrading(assign.id, id, assign.course, points, 0, false, '', toAll, {}, comment),
+                    );
                 const getRows = () => TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(assign.id, siteId);
                 setOnline(false);
                 await give(who === 'a member' ? first : userId, 16, true);

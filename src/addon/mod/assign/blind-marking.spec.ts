@@ -18,6 +18,7 @@ import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignGrade } from './providers/records';
 import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
+import { toGrading } from './providers/assign-offline-for-scripts';
 
 const NAME = 'A poem nobody signs';
 
@@ -179,7 +180,7 @@ describe('What a grader gave, or began, while names were hidden', () => {
         await open(namesake, namesake);
         await list();
         setOnline(false);
-        await offline.grades.put(offline.createGrade(assign.id, namesake, assign.course, 3, 0, false, '', false));
+        await offline.grades.put(offline.createGrade(toGrading(assign.id, namesake, assign.course, 3, 0, false, '', false)));
 
         expect((await list()).map(({ submitid }) => submitid)).toEqual([namesake]);
         const { form } = await open(namesake, namesake);

@@ -31,6 +31,7 @@ import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
 import { AddonModAssignWaitingData } from './providers/waiting-data';
 import { AddonModAssignSubmissionFileHandler } from './submission/file/providers/handler';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
+import { toGrading } from './providers/assign-offline-for-scripts';
 
 type Preparing = Parameters<NonNullable<AddonModAssignSubmissionHandler['prepareSubmissionData']>>;
 
@@ -466,16 +467,7 @@ describe('What students hand in and get back', () => {
         const comment = { text: '<p>Better.</p>', format: 1 };
         await offline.grades.put(
             offline.createGrade(
-                assign.id,
-                5,
-                assign.course,
-                1,
-                0,
-                false,
-                '',
-                false,
-                {},
-                { assignfeedbackcomments_editor: comment },
+                toGrading(assign.id, 5, assign.course, 1, 0, false, '', false, {}, { assignfeedbackcomments_editor: comment }),
             ),
         );
         expect([await getDraft(5), await getDraft(6)]).toEqual([comment, undefined]);
@@ -576,7 +568,7 @@ describe('What students hand in and get back', () => {
             tests.site.control.fail(failure, 'mod_assign_submit_grading_form', 1);
             const text = `<p>Read <a href="https://shore.example/${page}">this</a>.</p>`;
             const comment = { assignfeedbackcomments_editor: { text, format: 1 } };
-            await assignments.submitGradingForm(assign.id, userid!, course!, 11, 0, false, '', false, {}, comment);
+            await assignments.submitGradingForm(toGrading(assign.id, userid!, course!, 11, 0, false, '', false, {}, comment));
         };
         await give('truncated', 'stones');
         await give('cut', 'shells');
@@ -597,7 +589,7 @@ describe('What students hand in and get back', () => {
         const [{ userid }] = (await assignments.getSubmissions(assign.id)).submissions!;
         const data = { stamp: 'Well sounded', assignfeedbackcomments_editor: { text: '<p>Deep.</p>', format: 1 } };
         tests.site.control.fail('truncated', 'mod_assign_submit_grading_form', 1);
-        await assignments.submitGradingForm(assign.id, userid!, course!, 14, 0, false, '', false, {}, data);
+        await assignments.submitGradingForm(toGrading(assign.id, userid!, course!, 14, 0, false, '', false, {}, data));
         if (points !== 14) {
             const params = { assignmentid: assign.id, userid, jsonformdata: JSON.stringify(`grade=${points}`) };
             await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', params);

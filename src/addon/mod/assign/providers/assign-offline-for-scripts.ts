@@ -1,8 +1,26 @@
 import { inject, Service } from '@angular/core';
 
 import { AddonModAssignProvider } from './assign';
-import { AddonModAssignOfflineProvider } from './assign-offline';
+import { type AddonModAssignGrading, AddonModAssignOfflineProvider } from './assign-offline';
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
+
+/** A grade as scripts hand it on: one value after the other. */
+export function toGrading(
+    assignid: number,
+    userid: number,
+    courseid: number,
+    grade: AddonModAssignGradeValue,
+    attemptnumber: number,
+    addAttempt: boolean,
+    workflowstate: string,
+    applyToAll: boolean,
+    outcomes: Record<string, number | string> = {},
+    plugindata: AddonModAssignPluginData = {},
+): AddonModAssignGrading {
+    const flags = { addattempt: Number(addAttempt), applytoall: Number(applyToAll) };
+
+    return { assignid, userid, courseid, grade, attemptnumber, workflowstate, outcomes, plugindata, ...flags };
+}
 
 /** What scripts of sites find in `AddonModAssignOfflineProvider` besides its own operations. */
 @Service()
@@ -24,23 +42,9 @@ export class AddonModAssignOfflineProviderForScripts {
         pluginData?: AddonModAssignPluginData,
         siteId?: string,
     ): Promise<void> {
-        const { gradedDate, workDate } = await this.assignments.getSeenDates(assignId, userId, siteId);
-        const row = this.offline.createGrade(
-            assignId,
-            userId,
-            courseId,
-            grade,
-            attemptNumber,
-            addAttempt,
-            workflowState,
-            applyToAll,
-            outcomes,
-            pluginData,
-            gradedDate,
-            [],
-            workDate,
-        );
-        await this.offline.grades.put(row, siteId);
+        const given = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
+        const seen = await this.assignments.getSeenDates(assignId, userId, siteId);
+        await this.offline.grades.put(this.offline.createGrade(toGrading(assignId, userId, courseId, ...given), seen), siteId);
     }
 
     /** Ids of the assignments of which something waits. */

@@ -21,6 +21,18 @@ import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './recor
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
 export type AddonModAssignOfflineGradeEntry = CoreOfflineRow<AddonModAssignOfflineProvider['grades']>;
 
+/** What a grader gives a student. */
+export type AddonModAssignGrading = Omit<
+    AddonModAssignOfflineGradeEntry,
+    'timemodified' | 'onlinegradeddate' | 'groupgrades' | 'onlinetimemodified'
+>;
+
+/** What the grader saw when giving it: when the student had been graded, and when the work had been changed last. */
+export interface AddonModAssignSeenDates {
+    gradedDate?: number;
+    workDate?: number | null;
+}
+
 export type AddonModAssignGivenGrade = { grade: AddonModAssignGradeValue; plugindata: AddonModAssignPluginData };
 
 /** Keeps what was handed in and graded until the site has it: one row for each student of an assignment. */
@@ -169,36 +181,18 @@ export class AddonModAssignOfflineProvider {
         await this.submissions.put(await this.createSubmitted(...submission), submission[6]);
     }
 
+    /** The row of a grade that was given with this in view. */
     createGrade(
-        assignId: number,
-        userId: number,
-        courseId: number,
-        grade: AddonModAssignGradeValue,
-        attemptNumber: number,
-        addAttempt: boolean,
-        workflowState: string,
-        applyToAll: boolean,
-        outcomes: Record<string, number | string> = {},
-        pluginData: AddonModAssignPluginData = {},
-        onlineGradedDate = 0,
-        groupGrades: AddonModAssignGivenGrade[] = [],
-        onlineTimemodified: number | null = null,
+        grading: AddonModAssignGrading,
+        { gradedDate = 0, workDate = null }: AddonModAssignSeenDates = {},
+        groupgrades: AddonModAssignGivenGrade[] = [],
     ): AddonModAssignOfflineGradeEntry {
         return {
-            assignid: assignId,
-            courseid: courseId,
-            userid: userId,
-            grade,
-            attemptnumber: attemptNumber,
-            addattempt: Number(addAttempt),
-            workflowstate: workflowState,
-            applytoall: Number(applyToAll),
-            outcomes,
-            plugindata: pluginData,
+            ...grading,
             timemodified: getLastSecond(),
-            onlinegradeddate: onlineGradedDate,
-            groupgrades: groupGrades,
-            onlinetimemodified: onlineTimemodified,
+            onlinegradeddate: gradedDate,
+            groupgrades,
+            onlinetimemodified: workDate,
         };
     }
 

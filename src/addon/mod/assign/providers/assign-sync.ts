@@ -218,18 +218,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
         const { addattempt, attemptnumber } = await this.checkGrade({ ...row, groupgrades }, siteId, wasTaken);
         const { assign, userId } = await this.assignments.findStudent(row, siteId);
-        await this.assignments.submitGradingFormOnline(
-            row.assignid,
-            userId,
-            row.grade,
-            attemptnumber,
-            !!addattempt,
-            row.workflowstate,
-            !!row.applytoall,
-            row.outcomes,
-            row.plugindata,
-            siteId,
-        );
+        await this.assignments.submitGradingFormOnline({ ...row, userid: userId, attemptnumber, addattempt }, siteId);
         if (assign.markingworkflow || isBlindMarking(assign)) {
             // The site has the grade, whatever becomes of this.
             await this.utils.ignoreErrors(this.keepComment(row, siteId));

@@ -12,27 +12,15 @@ import type { AddonModAssignPluginSources } from '../classes/submission-handler'
 import { AddonModAssignHelper } from './assign-helper';
 import {
     type AddonModAssignGivenGrade,
+    type AddonModAssignGrading,
     AddonModAssignOfflineProvider,
     AddonModAssignOfflineSubmissionEntry,
+    type AddonModAssignSeenDates,
 } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
-import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
+import type { AddonModAssignPluginData } from './records';
 import { getGradedDate, GradingStatus, SubmissionStatus } from './statuses';
-
-/** What a grader gives, in the order in which the functions take it. */
-type Grading = [
-    assignId: number,
-    userId: number,
-    grade: AddonModAssignGradeValue,
-    attemptNumber: number,
-    addAttempt: boolean,
-    workflowState: string,
-    applyToAll: boolean,
-    outcomes: Record<string, number | string>,
-    pluginData: AddonModAssignPluginData,
-    siteId?: string,
-];
 
 /** With what a form began is only for the app to compare. */
 export const withoutShown = (pluginData: AddonModAssignPluginData): AddonModAssignPluginData =>
@@ -166,84 +154,58 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     /**
      * Gives whether the site has the grade, or fails when it refuses it, or has a newer grade or newer work than the grader saw.
      *
-     * @param userId What `getStudentKey` gives.
-     * @param gradedDate When the student was graded, as the form showed it.
-     * @param workDate When the work had been changed last, as the grader saw it.
+     * @param grading For the student whom `getStudentKey` names.
+     * @param shown What the form showed; by default what was read last.
      */
     async submitGradingForm(
-        assignId: number,
-        userId: number,
-        courseId: number,
-        grade: AddonModAssignGradeValue,
-        attemptNumber: number,
-        addAttempt: boolean,
-        workflowState: string,
-        applyToAll: boolean,
-        outcomes: Record<string, number | string>,
-        pluginData: AddonModAssignPluginData,
+        grading: AddonModAssignGrading,
+        shown: AddonModAssignSeenDates = {},
         siteId = this.sites.getCurrentSiteId(),
-        gradedDate?: number,
         draft?: CoreOutboxDraft,
-        workDate?: number,
     ): Promise<boolean> {
-        const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
-        const stored = await this.getSeenDates(assignId, userId, siteId);
-        const seen = { ...stored, workDate: workDate ?? stored.workDate };
+        const { assignid, userid, grade, plugindata } = grading;
+        const stored = await this.getSeenDates(assignid, userid, siteId);
+        const workDate = shown.workDate ?? stored.workDate;
         if (!(await this.isGradingOfflineEnabled(siteId))) {
-            const row = this.offline.createGrade(assignId, userId, courseId, ...values, gradedDate, [], seen.workDate);
-            await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: gradedDate === undefined });
+            const row = this.offline.createGrade(grading, { gradedDate: shown.gradedDate, workDate });
+            await AddonModAssignSync.instance.sendGrade(row, { siteId, wasTaken: shown.gradedDate === undefined });
             await this.utils.ignoreErrors(AddonModAssignSync.instance.enterGrade(row, siteId));
 
             return true;
         }
-        const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId).catch(() => []);
-        const earlier = waiting.find((row) => row.userid === userId);
+        const waiting = await this.offline.getAssignSubmissionsGrade(assignid, siteId).catch(() => []);
+        const earlier = waiting.find((row) => row.userid === userid);
         const toAll = waiting.filter(({ applytoall }) => applytoall);
-        const who = { assignid: assignId, courseid: courseId, userid: userId };
         const mates = toAll.length
-            ? await AddonModAssignHelper.instance.findTeamMates(who, siteId).catch(() => toAll.map(({ userid }) => userid))
+            ? await AddonModAssignHelper.instance.findTeamMates(grading, siteId).catch(() => toAll.map((row) => row.userid))
             : [];
-        const key = [siteId, assignId, userId].join('#');
+        const key = [siteId, assignid, userid].join('#');
         const ofGroups = toAll
             .filter((row) => row === earlier || mates.includes(row.userid))
             .map((row) => ({ grade: row.grade, plugindata: row.plugindata }));
         const groupGrades = [...(earlier?.groupgrades ?? []), ...ofGroups, ...(this.given.get(key) ?? [])];
-        const row = this.offline.createGrade(
-            assignId,
-            userId,
-            courseId,
-            ...values,
-            earlier?.onlinegradeddate ?? gradedDate ?? seen.gradedDate,
-            groupGrades,
-            seen.workDate,
-        );
-        this.given.set(key, [{ grade, plugindata: pluginData }]);
-        if (earlier?.applytoall && !applyToAll) {
-            await AddonModAssignSync.instance.handOnGroupGrade(earlier, addAttempt, siteId);
+        const gradedDate = earlier?.onlinegradeddate ?? shown.gradedDate ?? stored.gradedDate;
+        const row = this.offline.createGrade(grading, { gradedDate, workDate }, groupGrades);
+        this.given.set(key, [{ grade, plugindata }]);
+        if (earlier?.applytoall && !grading.applytoall) {
+            await AddonModAssignSync.instance.handOnGroupGrade(earlier, !!grading.addattempt, siteId);
         }
 
         return (await AddonModAssignSync.instance.grades.submit(row, siteId, undefined, draft)).sent;
     }
 
-    async submitGradingFormOnline(...grading: Grading): Promise<void> {
-        const [assignId, userId, grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData, siteId] =
-            grading;
+    async submitGradingFormOnline(grading: Omit<AddonModAssignGrading, 'courseid'>, siteId?: string): Promise<void> {
+        const { assignid, userid, outcomes, plugindata, grade, attemptnumber, addattempt, workflowstate, applytoall } = grading;
         const site = await this.sites.getSite(siteId);
-        const student = userId || site.getUserId();
-        const feedback = withoutShown(pluginData);
-        const values = {
-            grade,
-            attemptnumber: attemptNumber,
-            addattempt: Number(addAttempt),
-            workflowstate: workflowState,
-            applytoall: Number(applyToAll),
-        };
+        const student = userid || site.getUserId();
+        const feedback = withoutShown(plugindata);
+        const values = { grade, attemptnumber, addattempt, workflowstate, applytoall };
         if (site.wsAvailable('mod_assign_submit_grading_form')) {
             const chosen = Object.entries(outcomes).map(([item, value]) => [`outcome_${item}[${student}]`, value]);
             const { grade: _, ...others } = values;
             const given = grade === null ? others : values;
             const form = CoreInterceptor.serialize({ ...given, ...Object.fromEntries(chosen), ...feedback }, true);
-            const params = { assignmentid: assignId, userid: student, jsonformdata: JSON.stringify(form) };
+            const params = { assignmentid: assignid, userid: student, jsonformdata: JSON.stringify(form) };
 
             return this.write('mod_assign_submit_grading_form', params, siteId);
         }
@@ -252,7 +214,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         }
         // This function knows only numbers.
         const params = {
-            assignmentid: assignId,
+            assignmentid: assignid,
             userid: student,
             ...values,
             grade: grade === '' ? -1 : grade,

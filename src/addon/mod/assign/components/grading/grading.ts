@@ -339,20 +339,21 @@ export class AddonModAssignGradingComponent {
             : {};
         try {
             return await this.assignments.submitGradingForm(
-                assign.id,
-                studentKey,
-                assign.course,
-                isGradeUntouched && mayErase ? null : grade,
-                this.submission()?.attemptnumber ?? -1,
-                values.addAttempt,
-                assign.markingworkflow ? values.workflowState : '',
-                isToAll,
-                { ...form.waitingOutcomes, ...(Object.fromEntries(outcomes) as Record<string, number>) },
-                pluginData,
+                {
+                    assignid: assign.id,
+                    userid: studentKey,
+                    courseid: assign.course,
+                    grade: isGradeUntouched && mayErase ? null : grade,
+                    attemptnumber: this.submission()?.attemptnumber ?? -1,
+                    addattempt: Number(values.addAttempt),
+                    workflowstate: assign.markingworkflow ? values.workflowState : '',
+                    applytoall: Number(isToAll),
+                    outcomes: { ...form.waitingOutcomes, ...(Object.fromEntries(outcomes) as Record<string, number>) },
+                    plugindata: pluginData,
+                },
+                { gradedDate: this.gradedDate, workDate: this.workDate },
                 this.siteId,
-                this.gradedDate,
                 await this.drafts.handOver(assign.id, studentKey, this.siteId),
-                this.workDate,
             );
         } catch (error) {
             this.wasRefused = true;
