@@ -53,6 +53,16 @@ describe('Pages', () => {
         expect(tests.site.control.requests()).toEqual([]);
     });
 
+    it('take over what the site tells of them when that comes only after their text', async () => {
+        tests.site.control.fail('cut', 'mod_page_get_pages_by_courses');
+        const { element } = await open();
+        await vi.waitFor(() => expect(element.textContent).toContain('The moon pulls at the earth'));
+        expect(element.textContent).not.toContain('Last changed');
+
+        tests.site.control.behave();
+        await vi.waitFor(() => expect(element.textContent).toContain('Last changed'), { timeout: 20_000 });
+    });
+
     it('leave a film to those who download it, and keep it when a word is corrected', async () => {
         const film = 'tides.webm';
         const { control } = tests.site;
@@ -164,7 +174,7 @@ describe('Pages', () => {
         ['a:1:{s:17:"printlastmodified";s:1:"0";}', true, false],
     ])('show of their description and date what the site wants: %s', async (displayoptions, hasDescription, hasDate) => {
         const page = { intro: '<p>In short</p>', timemodified: 1, displayoptions } as AddonModPagePage;
-        vi.spyOn(TestBed.inject(AddonModPageProvider), 'getPageData').mockResolvedValue(page);
+        vi.spyOn(TestBed.inject(AddonModPageProvider).records, 'get').mockResolvedValue(page);
         const { element } = await open();
         expect(!!element.querySelector('core-course-module-description')).toBe(hasDescription);
         expect(!!element.querySelector('.addon-mod-page-modified')).toBe(hasDate);

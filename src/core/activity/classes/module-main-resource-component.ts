@@ -1,11 +1,19 @@
-import { Directive, inject } from '@angular/core';
+import { DestroyRef, Directive, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { merge, take, timer } from 'rxjs';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/records';
+import { DeviceNetwork } from '@device/network';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreSiteSilence } from '@providers/site/silence';
 
+import type { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
 import { CoreCourseModuleScreen } from './module-screen';
+
+/** How soon a record that got lost is asked for again, in milliseconds. That doubles each time. */
+const FIRST_PAUSE = 1000;
 
 /** What came of downloading a resource before it is shown. */
 export interface CoreCourseResourceDownloadResult {
@@ -21,9 +29,45 @@ export interface CoreCourseResourceDownloadResult {
  */
 @Directive()
 export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseModuleScreen {
+    private readonly destroyRef = inject(DestroyRef);
     private readonly filepool = inject(CoreFilepoolFiles);
+    private readonly network = inject(DeviceNetwork);
+    private readonly silence = inject(CoreSiteSilence);
     /** Whether the screen is read anew because a download behind it has ended. */
     private hasJustCome = false;
+    /** Whether the record is missing only because the site could not be reached. */
+    private isRecordLost = false;
+    private pause = FIRST_PAUSE;
+
+    /**
+     * What the site tells of the resource beside its contents. Older sites have nothing. Where it got lost, the screen does without, and
+     * takes it over as soon as it comes.
+     */
+    protected async findRecord<T extends CoreCourseActivityRecord>(
+        records: CoreCourseActivityRecords<T>,
+    ): Promise<T | undefined> {
+        try {
+            const record = await records.get(this.courseId(), this.module()!.id, { siteId: this.siteId });
+            this.isRecordLost = false;
+
+            return record;
+        } catch (error) {
+            this.isRecordLost = !this.utils.isWebServiceError(error);
+
+            return undefined;
+        }
+    }
+
+    protected override endLoad(refresh: boolean): void {
+        super.endLoad(refresh);
+        // Without contents, all is tried again anyway.
+        if (this.isRecordLost && !this.loadError() && !this.isDestroyed) {
+            merge(this.network.onConnect(), this.silence.ended, timer(this.pause))
+                .pipe(take(1), takeUntilDestroyed(this.destroyRef))
+                .subscribe(() => this.screen.whenOnScreen(() => void this.screen.renew()));
+            this.pause *= 2;
+        }
+    }
 
     /**
      * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. Films

@@ -146,8 +146,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
 
     private async loadRecord(): Promise<void> {
         const module = this.module()!;
-        // Older sites have none.
-        const book = await this.books.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => this.book());
+        const book = (await this.findRecord(this.books.records)) ?? this.book();
         this.book.set(book);
         this.description.set(book?.intro || module.description || '');
         this.dataRetrieved.emit(book ?? module);

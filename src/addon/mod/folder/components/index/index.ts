@@ -55,11 +55,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
 
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
-        const [record] = await Promise.all([
-            // Older sites have none.
-            this.folders.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
-            this.loadModuleContents(module, refresh),
-        ]);
+        const [record] = await Promise.all([this.findRecord(this.folders.records), this.loadModuleContents(module, refresh)]);
         this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(this.subfolder() ?? record ?? module);
 

@@ -72,7 +72,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
         const [record, result] = await Promise.all([
-            this.packages.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
+            this.findRecord(this.packages.records),
             this.downloadResourceIfNeeded(refresh),
         ]);
         this.description.set(record?.intro || module.description || '');

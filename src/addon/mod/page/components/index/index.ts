@@ -53,7 +53,10 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
             return;
         }
 
-        const page = await this.pages.getPageData(this.courseId(), id, { siteId: this.siteId });
+        const page = await this.findRecord(this.pages.records);
+        if (!page) {
+            return;
+        }
         const options = readDisplayOptions<AddonModPageDisplayOptions>(page.displayoptions);
         this.page.set(page);
         this.description.set(page.intro ?? '');

@@ -69,11 +69,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
 
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
-        const [record] = await Promise.all([
-            // Older sites have none.
-            this.resources.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
-            this.loadModuleContents(module, refresh),
-        ]);
+        const [record] = await Promise.all([this.findRecord(this.resources.records), this.loadModuleContents(module, refresh)]);
         if (!module.contents?.length) {
             throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
         }

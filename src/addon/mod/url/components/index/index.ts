@@ -64,10 +64,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
 
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
-        const [record] = await Promise.all([
-            this.urls.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
-            this.loadModuleContents(module, refresh),
-        ]);
+        const [record] = await Promise.all([this.findRecord(this.urls.records), this.loadModuleContents(module, refresh)]);
         const address = module.contents?.[0]?.fileurl ?? '';
         if (!address || !CoreHtmlCleaner.isSafeLink(address)) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_url.noaddress'));
