@@ -27,7 +27,7 @@ export const showFaces = (html: string): string =>
     );
 
 /** Gives players a name, which is another one in each answer. */
-const namePlayers = (html: string): string =>
+export const namePlayers = (html: string): string =>
     html.replace(/<(?:video|audio)\b(?![^>]*\bid=)/g, (tag) => `${tag} id="id_videojs_${crypto.randomUUID()}_1"`);
 
 export const applyFilters = (html: string, lang: string): string =>

@@ -1,6 +1,6 @@
 import { withAddition } from './addition.ts';
 import { SiteError } from './errors.ts';
-import { withEntities } from './filters.ts';
+import { namePlayers, withEntities } from './filters.ts';
 import type { SiteState, User } from './state.ts';
 import { conversationFunctions } from './ws/core_message/newer.ts';
 
@@ -178,7 +178,9 @@ function rename(method: string, record: Fields): Fields {
 
 function withUncleaned(answer: unknown, texts: Map<string, string>): unknown {
     return JSON.parse(JSON.stringify(answer ?? null), (_name, value: unknown) =>
-        typeof value === 'string' ? [...texts].reduce((text, [word, html]) => text.replaceAll(word, () => html), value) : value,
+        typeof value === 'string'
+            ? [...texts].reduce((text, [word, html]) => text.replaceAll(word, () => namePlayers(html)), value)
+            : value,
     );
 }
 

@@ -1,3 +1,7 @@
+import type { Locator, Page } from '@playwright/test';
+
+import { shipsBell } from '../demo-site/school/sound.ts';
+import type { RunningDemoSite } from '../demo-site/server.ts';
 import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** Seconds. */
@@ -51,26 +55,59 @@ test('whoever loads the app again sees what the teacher has just added', async (
     await expect(course.getByText('Your square foot')).toBeVisible();
 });
 
-test('a film plays on while the page around it is read anew', async ({ page, site }) => {
-    await page.clock.install();
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(page, site);
-    const activity = await openActivity(page, site, 'Why there are tides');
-    const film = activity.locator('video');
-    await film.evaluate(async (video: HTMLVideoElement) => {
-        video.loop = true;
-        await video.play();
-        video.dataset['test'] = 'the same';
+/** What plays, and what the site tells next time: everything anew, under other names, and with something more. */
+const places: Record<string, (page: Page, site: RunningDemoSite, sound: string) => Promise<[player: Locator, tell: () => void]>> =
+    {
+        'a page': async (page, site) => {
+            const activity = await openActivity(page, site, 'Why there are tides');
+
+            return [activity.locator('video'), () => site.control.addToTexts(' Corrected today')];
+        },
+        'handed-in work': async (page, site, sound) => {
+            const name = 'A letter to the harbour master';
+            const { courses } = (await site.control.act('student', 'mod_assign_get_assignments')) as {
+                courses: { assignments: { id: number; name: string }[] }[];
+            };
+            const assignmentid = courses.flatMap(({ assignments }) => assignments).find((assign) => assign.name === name)!.id;
+            const plugindata = { onlinetext_editor: { text: sound, format: 1, itemid: 0 } };
+            await site.control.act('student', 'mod_assign_save_submission', { assignmentid, plugindata });
+            const activity = await openActivity(page, site, name);
+
+            return [activity.locator('audio'), () => site.control.addToTexts(' Corrected today')];
+        },
+        'a review': async (page, site, sound) => {
+            const name = 'Birds, once a day';
+            site.control.leaveUncleaned('Which of these', `${sound}Which of these`);
+            const quiz = await openActivity(page, site, name);
+            await quiz.getByRole('button', { name: 'Attempt 1' }).click();
+            await page.getByRole('button', { name: 'Review', exact: true }).click();
+            const rename = () => site.control.changeModule(site.control.findModule(name), { name: 'Corrected today' });
+
+            return [page.locator('page-addon-mod-quiz-review audio'), rename];
+        },
+    };
+
+for (const [place, open] of Object.entries(places)) {
+    test(`what plays in ${place} plays on while all around it is read anew`, async ({ page, site }) => {
+        await page.clock.install();
+        await page.goto('/');
+        await page.getByRole('button', { name: 'Skip' }).click();
+        await logInAs(page, site);
+        const bell = site.control.addFile('Why there are tides', 'mod_page/content/0/bell.wav', shipsBell.content);
+        const [player, tell] = await open(page, site, `<audio controls src="${bell}"></audio>`);
+        await player.evaluate(async (media: HTMLMediaElement) => {
+            media.loop = true;
+            await media.play();
+            media.dataset['test'] = 'the same';
+        });
+
+        tell();
+        await page.clock.fastForward(10 * 60 * 1000);
+        await page.mouse.move(100, 200);
+        await page.mouse.move(120, 220);
+
+        await expect(page.getByText('Corrected today').filter({ visible: true }).first()).toBeVisible();
+        await expect(player).toHaveAttribute('data-test', 'the same');
+        expect(await player.evaluate((media: HTMLMediaElement) => media.paused)).toBe(false);
     });
-
-    // The site tells everything anew, under other names, and with something more.
-    site.control.addToTexts(' Corrected today');
-    await page.clock.fastForward(10 * 60 * 1000);
-    await page.mouse.move(100, 200);
-    await page.mouse.move(120, 220);
-
-    await expect(activity.getByText('Corrected today').first()).toBeVisible();
-    await expect(film).toHaveAttribute('data-test', 'the same');
-    expect(await film.evaluate((video: HTMLVideoElement) => video.paused)).toBe(false);
-});
+}

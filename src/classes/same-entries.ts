@@ -1,5 +1,8 @@
 import { linkedSignal, type Signal } from '@angular/core';
 
+/** Sites give players another name in each answer, which nobody sees. */
+const NAMES = / id="[^"]*"/g;
+
 /**
  * A list that is read again and again. Entries that are told the same again stay the same objects, so that nothing is drawn anew: people may
  * hear, watch or select it.
@@ -8,7 +11,8 @@ import { linkedSignal, type Signal } from '@angular/core';
  */
 export function keepSameEntries<T>(
     source: () => readonly T[],
-    getTold: (entry: T) => unknown = (entry) => JSON.stringify(entry),
+    getTold: (entry: T) => unknown = (entry) =>
+        JSON.stringify(entry, (_, value: unknown) => (typeof value === 'string' ? value.replace(NAMES, '') : value)),
 ): Signal<readonly T[]> {
     const told = new WeakMap<object & T, unknown>();
 

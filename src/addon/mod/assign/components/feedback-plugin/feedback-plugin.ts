@@ -3,7 +3,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModAssignPluginComponentType } from '../../classes/submission-handler';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -25,7 +24,7 @@ const isTrue = (value: unknown): boolean => !!value && value !== 'false';
             <core-dynamic-component [component]="component" [data]="data()" />
         } @else if (!pluginLoaded()) {
             <core-loading [hideUntil]="false" />
-        } @else if (text() || files().length) {
+        } @else if (named() && (text() || files().length)) {
             <addon-mod-assign-plugin-contents
                 [assign]="assign()"
                 [name]="plugin()!.name"
@@ -50,12 +49,19 @@ export class AddonModAssignFeedbackPluginComponent implements OnInit {
     protected readonly pluginComponent = signal<AddonModAssignPluginComponentType | undefined>(undefined);
     protected readonly pluginLoaded = signal(false);
     protected readonly notSupported = signal(false);
-    protected readonly text = signal('');
-    protected readonly files = signal<CoreWSExternalFile[]>([]);
+    /** Whoever has the record, such as the form that edits it, uses this name too. A plug-in without one is not shown. */
+    protected readonly named = computed(() => {
+        const plugin = this.plugin();
+        const name = plugin && this.delegate.getPluginName(plugin);
+
+        return name ? Object.assign(plugin, { name }) : undefined;
+    });
+    protected readonly text = computed(() => this.assignments.getSubmissionPluginText(this.plugin()!));
+    protected readonly files = computed(() => this.assignments.getSubmissionPluginAttachments(this.plugin()!));
     protected readonly data = computed(() => ({
         assign: this.assign(),
         submission: this.submission(),
-        plugin: this.plugin(),
+        plugin: this.named() ?? this.plugin(),
         userId: this.userId(),
         configs: this.helper.getPluginConfig(this.assign(), 'assignfeedback', this.plugin()?.type ?? ''),
         edit: this.edit(),
@@ -70,15 +76,10 @@ export class AddonModAssignFeedbackPluginComponent implements OnInit {
     private readonly injector = inject(Injector);
 
     async ngOnInit(): Promise<void> {
-        const plugin = this.plugin();
-        const name = plugin && this.delegate.getPluginName(plugin);
-        if (plugin && name) {
-            // Whoever has the record, such as the form that edits it, uses this name too.
-            plugin.name = name;
+        const plugin = this.named();
+        if (plugin) {
             const component = await this.delegate.getComponentForPlugin(this.injector, plugin).catch(() => undefined);
             if (!component) {
-                this.text.set(this.assignments.getSubmissionPluginText(plugin));
-                this.files.set(this.assignments.getSubmissionPluginAttachments(plugin));
                 this.notSupported.set(!this.delegate.isPluginSupported(plugin.type));
             }
             this.pluginComponent.set(component);

@@ -4,7 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { getStudentKey, isBlindMarking, isNewerWork, isOfLastAttempt } from '../../providers/statuses';
 
-import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
@@ -27,7 +26,7 @@ import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignSiteGrading } from '../../providers/site-grading';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
-import { getShownGrade } from '../submission/standing';
+import { getShownGrade, toParts } from '../submission/standing';
 import { AddonModAssignFeedbackCommentsHandler } from '../../feedback/comments/providers/handler';
 import {
     AddonModAssignGradeForm,
@@ -123,16 +122,11 @@ export class AddonModAssignGradingComponent {
     protected readonly submission = computed(() =>
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
     );
-    /** They are drawn anew for other work, when the site tells something else, and after what `round` counts. */
-    protected readonly plugins = keepSameEntries(
-        () => {
-            const { id, timemodified } = this.submission() ?? {};
+    protected readonly parts = computed(() => {
+        const { id, timemodified } = this.submission() ?? {};
 
-            return (this.feedback().plugins ?? []).map((plugin) => ({ plugin, id, timemodified, round: this.round }));
-        },
-        // Whoever shows a plug-in gives it another name.
-        ({ plugin: { name: _, ...told }, ...around }) => JSON.stringify([told, around]),
-    );
+        return toParts(this.feedback(), id, timemodified, this.round);
+    });
     protected readonly canAddAttempt = computed(() => {
         const { attemptreopenmethod, maxattempts = UNLIMITED_ATTEMPTS } = this.assign();
         const attempts = (this.submission()?.attemptnumber ?? 0) + 1;

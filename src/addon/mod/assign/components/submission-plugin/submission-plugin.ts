@@ -1,10 +1,9 @@
-import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModAssignPluginComponentType } from '../../classes/submission-handler';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -18,13 +17,13 @@ import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin
     selector: 'addon-mod-assign-submission-plugin',
     template: `
         @if (pluginComponent(); as component) {
-            <core-dynamic-component [component]="component" [data]="data" />
+            <core-dynamic-component [component]="component" [data]="data()" />
         } @else if (screen.loadError()) {
             <core-load-error inline [message]="screen.loadError()" (retry)="$event(load())" />
         } @else if (!loaded()) {
             <core-loading [hideUntil]="false" />
         } @else if (text() || files().length) {
-            <addon-mod-assign-plugin-contents [assign]="assign()" [name]="plugin().name" [text]="text()" [files]="files()" />
+            <addon-mod-assign-plugin-contents [assign]="assign()" [name]="data().plugin.name" [text]="text()" [files]="files()" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -39,9 +38,21 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
 
     protected readonly pluginComponent = signal<AddonModAssignPluginComponentType | undefined>(undefined);
     readonly loaded = signal(false);
-    protected readonly text = signal('');
-    protected readonly files = signal<CoreWSExternalFile[]>([]);
-    protected data: Record<string, unknown> = {};
+    protected readonly text = computed(() => this.assignments.getSubmissionPluginText(this.plugin()));
+    protected readonly files = computed(() => this.assignments.getSubmissionPluginAttachments(this.plugin()));
+    protected readonly data = computed(() => {
+        const [assign, plugin] = [this.assign(), this.plugin()];
+        plugin.name = this.delegate.getPluginName(plugin) ?? plugin.type;
+
+        return {
+            assign,
+            submission: this.submission(),
+            plugin,
+            configs: this.helper.getPluginConfig(assign, 'assignsubmission', plugin.type),
+            edit: this.edit(),
+            allowOffline: this.allowOffline(),
+        };
+    });
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignSubmissionDelegate);
@@ -50,18 +61,8 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
     private readonly injector = inject(Injector);
     protected readonly screen = new CoreContentScreen(() => this.load());
 
-    async ngOnInit(): Promise<void> {
-        const [assign, plugin, edit] = [this.assign(), this.plugin(), this.edit()];
-        plugin.name = this.delegate.getPluginName(plugin) ?? plugin.type;
-        this.data = {
-            assign,
-            submission: this.submission(),
-            plugin,
-            configs: this.helper.getPluginConfig(assign, 'assignsubmission', plugin.type),
-            edit,
-            allowOffline: this.allowOffline(),
-        };
-        await this.load();
+    ngOnInit(): Promise<void> {
+        return this.load();
     }
 
     /** Makes old what the plug-in has read of the site. */
@@ -81,10 +82,6 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
 
                 return;
             }
-        }
-        if (!this.pluginComponent() && !edit) {
-            this.text.set(this.assignments.getSubmissionPluginText(plugin));
-            this.files.set(this.assignments.getSubmissionPluginAttachments(plugin));
         }
         this.loaded.set(true);
     }

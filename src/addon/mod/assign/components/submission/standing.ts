@@ -8,6 +8,7 @@ import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assig
 import type {
     AddonModAssignAssign,
     AddonModAssignFeedback,
+    AddonModAssignPlugin,
     AddonModAssignPreviousAttempt,
     AddonModAssignSubmissionStatus,
 } from '../../providers/records';
@@ -148,3 +149,12 @@ export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAs
 /** The grade as people read it; HTML. Sites write a dash where there is none. */
 export const getShownGrade = ({ gradefordisplay }: AddonModAssignFeedback): string =>
     CoreTextUtils.instance.toLine(gradefordisplay ?? '') === '-' ? '' : (gradefordisplay ?? '');
+
+/**
+ * What the plug-ins show of a piece of work, or of the feedback to it. Each stays as it is while the site tells it again, since somebody
+ * may hear or watch it, and is handed what is new.
+ *
+ * @param around What it begins anew with.
+ */
+export const toParts = (work?: { plugins?: AddonModAssignPlugin[] }, ...around: unknown[]) =>
+    (work?.plugins ?? []).map((plugin) => ({ plugin, key: JSON.stringify([plugin.type, ...around]) }));

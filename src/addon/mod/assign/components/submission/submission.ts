@@ -18,7 +18,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
-import { keepSameEntries } from '@classes/same-entries';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -61,7 +60,7 @@ import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedba
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
-import { describeStanding, describeTimeLeft, findFeedback, findPrevious, getShownGrade } from './standing';
+import { describeStanding, describeTimeLeft, findFeedback, findPrevious, getShownGrade, toParts } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
@@ -261,19 +260,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** How often people have asked for all anew. */
     private readonly refreshes = signal(0);
-    /** What the plug-ins show depends on more than their own records. */
-    protected readonly shownPlugins = keepSameEntries(
-        () => this.shown()?.plugins ?? [],
-        (plugin) => JSON.stringify([plugin, this.shown(), this.waiting(), this.refreshes()]),
-    );
-    protected readonly earlierPlugins = keepSameEntries(
-        () => this.earlier()?.plugins ?? [],
-        (plugin) => JSON.stringify([plugin, this.earlier(), this.refreshes()]),
-    );
-    protected readonly feedbackPlugins = keepSameEntries(
-        () => this.feedback()?.plugins ?? [],
-        (plugin) => JSON.stringify([plugin, this.feedback(), this.submission(), this.refreshes()]),
-    );
+    protected readonly shownParts = computed(() => toParts(this.shown(), this.shown()?.id, this.waiting(), this.refreshes()));
+    protected readonly earlierParts = computed(() => toParts(this.earlier(), this.earlier()?.id, this.refreshes()));
+    protected readonly feedbackParts = computed(() => toParts(this.feedback(), this.submission()?.id, this.refreshes()));
 
     constructor() {
         const media = window.matchMedia('(min-width: 1200px)');

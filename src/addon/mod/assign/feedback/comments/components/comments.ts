@@ -104,6 +104,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
         });
         effect(() => {
             this.handler.written();
+            this.plugin();
             untracked(() => void this.load());
         });
     }
@@ -157,7 +158,12 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     }
 
     private async load(): Promise<void> {
-        this.text.set(await this.getText().catch(() => ''));
+        const plugin = this.plugin();
+        const text = await this.getText().catch(() => '');
+        if (plugin !== this.plugin()) {
+            return;
+        }
+        this.text.set(text);
         if (this.edit() && !this.control()) {
             this.control.set(new FormControl<string | null>(this.text()));
         }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, effect, inject, signal, untracked } from '@angular/core';
 
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
@@ -9,6 +9,7 @@ import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submis
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
+import type { AddonModAssignPlugin } from '../../../providers/records';
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
 import { AddonModAssignSubmissionFileHandler, getWaitingFiles } from '../providers/handler';
 
@@ -54,7 +55,7 @@ import { AddonModAssignSubmissionFileHandler, getWaitingFiles } from '../provide
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModAssignPluginContentsComponent, CoreAttachmentsComponent, CoreLoadingComponent],
 })
-export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmissionPluginComponent implements OnInit {
+export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmissionPluginComponent {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly files = signal<CoreAttachment[] | undefined>(undefined);
 
@@ -65,8 +66,19 @@ export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmiss
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly waiting = inject(AddonModAssignWaitingData);
 
-    async ngOnInit(): Promise<void> {
+    constructor() {
+        super();
+        effect(() => {
+            const plugin = this.plugin();
+            untracked(() => void this.load(plugin));
+        });
+    }
+
+    private async load(plugin: AddonModAssignPlugin): Promise<void> {
         const files = await this.getFiles();
+        if (plugin !== this.plugin() || (this.edit() && this.files())) {
+            return;
+        }
         if (this.edit()) {
             // The handler finds there what the form holds. Others, who only look, must leave it alone.
             this.handler.openForm(this.assign(), this.plugin(), files);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, inject, signal, untracked } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -10,6 +10,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
+import type { AddonModAssignPlugin } from '../../../providers/records';
 import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
 import { getWordLimit } from '../word-limit';
 
@@ -68,7 +69,7 @@ const WORD_COUNT_DELAY = 1500;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, CoreLoadingComponent, TranslatePipe],
 })
-export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignSubmissionPluginComponent implements OnInit {
+export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignSubmissionPluginComponent {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
     protected readonly text = signal('');
@@ -89,11 +90,17 @@ export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignS
     constructor() {
         super();
         inject(DestroyRef).onDestroy(() => clearTimeout(this.wordCountTimeout));
+        effect(() => {
+            const plugin = this.plugin();
+            untracked(() => void this.load(plugin));
+        });
     }
 
-    async ngOnInit(): Promise<void> {
-        const plugin = this.plugin();
+    private async load(plugin: AddonModAssignPlugin): Promise<void> {
         const data = await this.waiting.read(this.assign(), this.submission());
+        if (plugin !== this.plugin() || this.control()) {
+            return;
+        }
         const waiting = data.onlinetext_editor as { text: string } | undefined;
         const text = waiting
             ? this.textUtils.replacePluginfileUrls(waiting.text, plugin.fileareas?.[0]?.files)
