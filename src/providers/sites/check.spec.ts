@@ -54,6 +54,7 @@ describe('CoreSiteCheck', () => {
 
     it.each([
         ['school.example/', { 'https://school.example': exists }, 'https://school.example', undefined],
+        ['school.example/?to=https://evil.example', { 'https://school.example': exists }, 'https://school.example', undefined],
         ['School.Example/Learn', { 'https://school.example/Learn': exists }, 'https://school.example/Learn', undefined],
         ['school.example', { 'http://school.example': exists }, 'http://school.example', 'core.login.connectionnotencrypted'],
         ['localhost:8200', { 'http://localhost:8200': exists }, 'http://localhost:8200', undefined],

@@ -42,7 +42,9 @@ export class CoreSiteCheck {
 
     async checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
         // Phones begin with a capital, and not every site tells how it writes its address, by which its files are known.
-        const url = this.urlUtils.formatURL(siteUrl).replace(/^https?:\/\/[^/?#]+/, (host) => host.toLowerCase());
+        // There are pages on every host that lead on to wherever their parameters say.
+        const address = siteUrl.replace(/[?#].*$/s, '');
+        const url = this.urlUtils.formatURL(address).replace(/^https?:\/\/[^/]+/, (host) => host.toLowerCase());
         if (!this.urlUtils.isHttpURL(url) || !URL.canParse(url)) {
             throw this.failure('core.login.invalidsite');
         }

@@ -216,7 +216,7 @@ describe('Login pages', () => {
         ['stays away from the one to which that leads', ['core.login.goon', 'core.cancel'], 1],
         ['goes on with both', ['core.login.goon', 'core.login.goon'], 1],
     ])('%s when its user says so', async (_, answers, checks) => {
-        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue('https://school.example');
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue('https://school.example\n');
         const check = vi.spyOn(sites, 'checkSite');
         check.mockResolvedValue({ siteUrl: 'https://other.example', code: 0, service: '' });
         const scan = create(CoreLoginSitePage).componentInstance.scanQR();

@@ -168,12 +168,35 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect(asked.map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
     });
 
+    it('keeps to the way on which nobody listens in, whatever a link says', async () => {
+        vi.spyOn(sites, 'getSites').mockResolvedValue([
+            { id: 'own', siteUrl: 'https://known.example', siteHomeId: 1, isLoggedOut: false },
+        ]);
+        const read = vi.spyOn(sites, 'readAccount').mockRejectedValue(new Error());
+        for (const address of ['http://known.example', 'http://other.example', 'https://www.known.example']) {
+            await handle(`${address}?token=t`).catch(() => undefined);
+        }
+        expect(read.mock.calls.map(([siteUrl]) => siteUrl)).toEqual([
+            'https://known.example',
+            'http://other.example',
+            'https://www.known.example',
+        ]);
+    });
+
     it('asks nobody about the site that their edition is for', async () => {
         const { siteurl } = CoreConfigConstants;
         CoreConfigConstants.siteurl = school.url;
         await handle(school.url).finally(() => (CoreConfigConstants.siteurl = siteurl));
         expect(login.goToNoSitePage).toHaveBeenCalledOnce();
         expect(confirm).not.toHaveBeenCalled();
+    });
+
+    it('warns whoever is led to a login on which others can listen in', async () => {
+        const warn = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal');
+        const [siteUrl, warning] = ['http://school.example', 'core.login.connectionnotencrypted'];
+        vi.spyOn(sites, 'checkSite').mockResolvedValueOnce({ siteUrl, code: 0, service: '', warning });
+        await handle('link=https://school.example');
+        expect(warn.mock.lastCall?.[0]).toBe(warning);
     });
 
     it('says so too where a site leads on to another one that is new', async () => {

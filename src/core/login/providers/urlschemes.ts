@@ -20,7 +20,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSite } from '@providers/site';
 import { CoreBrowserLogins } from '@providers/site/browser-logins';
 import { CoreSitesProvider } from '@providers/sites';
-import { isSameSite } from '@providers/sites/identity';
+import { isSameSite, mayLead } from '@providers/sites/identity';
 import { CoreSiteCheckResult, CoreStoredSite } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
@@ -62,6 +62,7 @@ export class CoreCustomURLSchemesHandleError {
 
 const LINK_SCHEME = `${CUSTOM_URL_SCHEME}link=`;
 const TOKEN_SCHEME = `${CUSTOM_URL_SCHEME}token=`;
+const WARNING_TIME = 4000;
 
 /** Acts on the URLs of the app's own scheme: from the system, the in-app browser, or a scanned code. */
 @Service()
@@ -233,6 +234,9 @@ export class CoreCustomURLSchemesProvider {
             data.siteUrl = siteUrl;
             await this.sites.checkApplication(config);
         }
+        // Whoever listens in on an open way could answer for the site there, and would take over its accounts.
+        const safe = (await this.questions.findAccounts(data.siteUrl)).find((known) => !mayLead(known.siteUrl, data.siteUrl));
+        data.siteUrl = safe?.siteUrl ?? data.siteUrl;
         const account = await this.whileLoading(this.sites.readAccount(data.siteUrl, data.token, data.privateToken));
         // Anyone can write such a link, also with the token of their own account.
         await this.questions.confirmAccount(account);
@@ -324,11 +328,9 @@ export class CoreCustomURLSchemesProvider {
 
     /** Leads to a site that is not among the accounts, or to another of its users. */
     private async addSite(data: CoreCustomURLData): Promise<void> {
-        // There are pages on every host that lead on to wherever their parameters say.
-        const siteUrl = data.siteUrl.replace(/[?#].*$/s, '');
-        const isAgreed = await this.questions.confirmSite(siteUrl);
-        const check = await this.sites.checkSite(siteUrl);
-        const isAsked = (await this.questions.confirmSite(check.siteUrl, siteUrl)) || isAgreed;
+        const isAgreed = await this.questions.confirmSite(data.siteUrl);
+        const check = await this.whileLoading(this.sites.checkSite(data.siteUrl));
+        const isAsked = (await this.questions.confirmSite(check.siteUrl, data.siteUrl)) || isAgreed;
         await (isAsked ? this.openLogin(data, check) : this.goToAddSite(data, check));
     }
 
@@ -357,6 +359,9 @@ export class CoreCustomURLSchemesProvider {
             }
         }
 
+        if (check.warning) {
+            void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
+        }
         if (isSSONeeded) {
             void this.signOn.confirmAndOpenBrowserForSSOLogin(check.siteUrl, check.code, check.service, check.config?.launchurl, {
                 url: params.urlToOpen,

@@ -394,7 +394,7 @@ export class CoreLoginSitePage implements OnInit {
         if (!(await this.navigation.isSiteUrlAllowed(text).catch(() => false))) {
             void this.domUtils.showErrorModal('core.errorurlschemeinvalidsite', true);
         } else if (await promiseWorks((await this.questions()).confirmSite(text))) {
-            this.scannedUrl = text;
+            this.scannedUrl = text.trim();
             this.siteForm.controls.siteUrl.setValue(text);
             await this.connect(undefined, text);
         }
