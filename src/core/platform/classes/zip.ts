@@ -4,7 +4,7 @@ import { DeviceFiles } from '@device/files';
 import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 
-import { readZip, unpackPart, ZipEntry } from './zip-reader';
+import type { ZipEntry } from './zip-reader';
 
 /** How many files are unpacked at the same time. */
 const parallel = 24;
@@ -22,12 +22,12 @@ export class BrowserZip extends DeviceZip {
     async list(source: string): Promise<string[]> {
         const archive = await (await this.files.getFile(source, '')).file();
 
-        return (await readZip(archive)).map(({ name }) => name);
+        return (await this.readEntries(archive)).map(({ name }) => name);
     }
 
     async read(source: string, name: string): Promise<Blob> {
         const archive = await (await this.files.getFile(source, '')).file();
-        const entry = (await readZip(archive)).find((other) => other.name === name);
+        const entry = (await this.readEntries(archive)).find((other) => other.name === name);
         if (!entry) {
             throw new Error(`The archive holds no ${name}.`);
         }
@@ -38,7 +38,7 @@ export class BrowserZip extends DeviceZip {
     async unzip(source: string, destination: string, onProgress?: (progress: DeviceZipProgress) => void): Promise<number> {
         try {
             const archive = await (await this.files.getFile(source, '')).file();
-            const entries = (await readZip(archive)).map((entry) => ({ entry, path: safePath(entry.name) }));
+            const entries = (await this.readEntries(archive)).map((entry) => ({ entry, path: safePath(entry.name) }));
             const total = entries.length;
             const blocks = new Blocks(archive);
             let loaded = 0;
@@ -59,6 +59,10 @@ export class BrowserZip extends DeviceZip {
         }
     }
 
+    private async readEntries(archive: Blob): Promise<ZipEntry[]> {
+        return (await import('./zip-reader')).readZip(archive);
+    }
+
     private async unpack(entry: ZipEntry, destination: string, path: string, blocks: Blocks): Promise<void> {
         if (entry.isFolder) {
             await this.files.createDir(destination, path, true);
@@ -68,6 +72,7 @@ export class BrowserZip extends DeviceZip {
         const { offset, size, unpackedSize } = entry.place;
         const isSmall = Math.max(size, unpackedSize) <= smallSize;
         // In memory a large file would take too much room, and on the disk a small one too much time.
+        const { unpackPart } = await import('./zip-reader');
         const part = isSmall && (await unpackPart(await blocks.read(offset, headerSize + size), entry.place));
         const content = part ? part.buffer : await new Response(await entry.stream()).blob();
         await this.files.writeFile(destination, path, content, { replace: true });
