@@ -1292,22 +1292,29 @@ describe('Assignments', () => {
             const news = 'The work was changed on the site meanwhile.';
             await handIn('<p>A stone</p>');
             const begun = await show();
-            begun.componentInstance['change']({ points: '11' });
+            begun.componentInstance['change']({ points: '111' });
             begun.destroy();
+            const workDate = begun.componentInstance['submission']()!.timemodified;
+            await TestBed.inject(AddonModAssignGradeDrafts).put(
+                { assignid: assign.id, userid, part: 'comments' },
+                { text: '<p>Good.</p>', format: 1, workDate },
+                TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
+            );
             await handIn('<p>A better stone</p>');
 
             const { componentInstance: form, nativeElement } = await show();
             await vi.waitUntil(() => (nativeElement as HTMLElement).textContent.includes(news));
-            for (const [answer, grade] of [
-                ['Cancel', -1],
-                ['OK', 11],
-            ] as const) {
+            for (const answer of ['Cancel', 'OK']) {
                 const giving = form.submitGrade();
                 const question = await TestBed.inject(TestOverlays).nextAlert();
                 expect(question.textContent).toContain(news);
                 await question.press(answer);
-                expect([await giving, await getGrade(assign.id, userid)]).toEqual([answer === 'OK', grade]);
+                expect([await giving, await getGrade(assign.id, userid)]).toEqual([false, -1]);
             }
+
+            // Whoever has agreed, and only mistyped the grade, is not asked again.
+            form['change']({ points: '11' });
+            expect([await form.submitGrade(), await getGrade(assign.id, userid)]).toEqual([true, 11]);
         });
 
         it.each([

@@ -236,6 +236,7 @@ export class AddonModAssignGradingComponent {
             const [question, news] = ['core.areyousure', 'addon.mod_assign.warningsubmissionmodified'];
             await this.domUtils.showConfirm(this.translate.instant(news), this.translate.instant(question));
             this.workDate = this.submission()!.timemodified;
+            await this.comments.changeGround(this.assign().id, this.studentKey(), { workDate: this.workDate }, this.siteId);
             this.isWorkNewer.set(false);
         }
     }

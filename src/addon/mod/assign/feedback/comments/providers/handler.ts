@@ -185,6 +185,14 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         this.written.update((count) => count + 1);
     }
 
+    /** Notes what the grader knows by now of how the student stands. */
+    async changeGround(assignId: number, userId: number, ground: CommentGround, siteId: string): Promise<void> {
+        const comment = await this.getUngiven(assignId, userId, siteId);
+        if (comment) {
+            await this.drafts.put(this.getKey(assignId, userId), { ...comment, ...ground }, siteId);
+        }
+    }
+
     async discardDraft(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         await this.drafts.discard(this.getKey(assignId, userId), siteId);
     }
